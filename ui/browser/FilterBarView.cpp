@@ -207,6 +207,7 @@ bool FilterBarView::IsFilterOn() const
 
 void FilterBarView::ShowChoice()
 {
+    ShowNames();
     clearButton->setEnabled(IsFilterOn());
     ShowCount(m_folder);
     update();
@@ -301,24 +302,34 @@ void FilterBarView::setShowRawOnly(bool isRawOnly)
     RunFilter(rawButton);
 }
 
-// The names are those of the folder now. The choice stays; a name that has gone is no longer seen.
 void FilterBarView::setDrawModelLensName(bool isChanged)
 {
+    if (isChanged)
+        ShowChoice();
+}
+
+// Those of the folder now, and the chosen one, though no picture may have it any more.
+void FilterBarView::ShowNames()
+{
     const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser();
-    if (!isChanged || !browser)
+    if (!browser)
         return;
     const int code = comboFilterType->currentData().toInt();
     const QString text = comboFilterType->currentText();
     const int fixedCount = int(std::size(fixedEntries));
     while (comboFilterType->count() > fixedCount)
         comboFilterType->removeItem(comboFilterType->count() - 1);
-    AddNames(*comboFilterType, "FindNoModelName", FILTER_MODEL_NAME, browser->GetModelNames());
-    AddNames(*comboFilterType, "FindNoLensName", FILTER_LENS_NAME, browser->GetLensNames());
+    const auto addNames = [&](const char* withoutName, xpint32 filterCode, std::vector<XpString> names) {
+        if (code == filterCode && std::ranges::find(names, ToXpString(text)) == names.end())
+            names.push_back(ToXpString(text));
+        AddNames(*comboFilterType, withoutName, filterCode, names);
+    };
+    addNames("FindNoModelName", FILTER_MODEL_NAME, browser->GetModelNames());
+    addNames("FindNoLensName", FILTER_LENS_NAME, browser->GetLensNames());
     comboFilterType->setMaxVisibleItems(comboFilterType->count());
     int index = comboFilterType->count() - 1;
     while (index >= 0 &&
            (comboFilterType->itemData(index).toInt() != code || comboFilterType->itemText(index) != text))
         --index;
     comboFilterType->setCurrentIndex(index);
-    ShowChoice();
 }

@@ -47,6 +47,7 @@ private:
     void comboBoxSelectionDidChange();
     void RunFilter(size_t button);
     void ShowChoice();
+    void ShowNames();
     bool IsFilterOn() const; // beside that of raw files
 
     TextLabel* const m_label;

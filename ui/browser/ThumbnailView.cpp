@@ -111,10 +111,19 @@ void ThumbnailView::Refresh()
         return place.width() * place.height();
     };
     const int formerPart = getSeenPart();
+    // Who has scrolled away from it goes on to see the same pictures. At the beginning, he sees what comes.
+    const bool isAway = isListNew && formerPart == 0 && !GetOffset().isNull() && m_gesture != Gesture::Band;
+    const Item seen = isAway && m_arrangement == state.arrangement ? GetItemOnScreen(0) : nullptr;
+    const XpPoint formerOrigin = m_info.GetOrigin(m_firstCell);
     m_items = state.displayedItems;
     m_current = state.currentItem;
     if (state.folder.displayed != m_info.GetItemCount())
         UpdateLayout(state.folder.displayed);
+    const auto place = std::ranges::find(*state.displayedItems, seen);
+    if (place != state.displayedItems->end()) {
+        const XpPoint origin = m_info.GetOrigin(xpint32(place - state.displayedItems->begin()));
+        ScrollBy(origin.x - formerOrigin.x, origin.y - formerOrigin.y);
+    }
     state.displayedItems.reset();
     UpdateCells();
     // A folder that is read again begins where the user was; others begin with their first picture.

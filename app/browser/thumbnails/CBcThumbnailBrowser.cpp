@@ -60,7 +60,7 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
         break;
     case BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED:
         if (const auto* item = notification->GetValueOf<XpSharedPtr<BcThumbnailItem>>())
-            AddLoadedItem(*item);
+            AddLoadedItem(*item, false);
         break;
     case BF_NOTIFY_BROWSER_RATING_CHANGED:
         WakeWorker([](Wishes& wishes) { wishes.areMarksNew = true; }, false); // there may be many
@@ -74,8 +74,9 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
     case BF_NOTIFY_TIME_PREFERENCES_CHANGED:
         UpdateUI();
         break;
-    case BF_NOTIFY_PROGRESS_FINISHED:
-        if (const XpSharedPtr<BfDocument> document = notification->GetDocument())
+    case BF_NOTIFY_PROGRESS_FINISHED: // also of an export, whose document may have lost its file
+        if (const XpSharedPtr<BfDocument> document = notification->GetDocument();
+            document && XpIsFile(document->GetFilePath()))
             AddFile(document->GetFilePath());
         break;
     case BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED:
@@ -121,6 +122,8 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     m_folderMark = "";
     m_folderState = state;
     m_loadedItems.clear();
+    m_readyCount = 0;
+    m_furthestIndex = -1;
     m_successors.clear();
     m_modelNames.clear();
     m_lensNames.clear();
@@ -156,6 +159,7 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
     // A new folder begins without a filter, but for that of raw files.
     WakeWorker([](Wishes& wishes) { wishes.filterChanges.push_back({FILTER_NONE, ""}); });
     m_propertyLoader.Request(content, std::move(items));
+    m_propertyLoader.ReadNext(FindAwaited());
     m_watching.Start([this, content](const std::stop_token& stop) { FollowFolder(*content, stop); });
     if (!(GetFolder() == content->folder)) {
         m_propertyLoader.Stop();
@@ -163,18 +167,25 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
     }
 }
 
-void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item)
+void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item, bool isNewFile)
 {
     bool isUrgent = false;
+    bool isHeldBack = false;
     {
         const XpSingleLock lock(&m_listLock);
         if (!item->m_bListed)
             return;
         m_loadedItems.push_back(item);
         AddNames(*item);
-        isUrgent = m_loadedItems.size() == m_allItems.size() || m_loadedItems.size() == firstScreen;
+        m_furthestIndex = std::max(m_furthestIndex, item->GetFolderIndex());
+        const size_t count = m_loadedItems.size();
+        isUrgent = count == m_allItems.size() || count == firstScreen;
+        // They push those away that the user works with: better a few times than ten times a second.
+        isHeldBack = !isUrgent && !isNewFile && IsCatchingUp() && count < 2 * m_readyCount;
+        if (!isHeldBack)
+            m_readyCount = count;
     }
-    WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; }, isUrgent);
+    WakeWorker([=](Wishes& wishes) { wishes.isListChanged |= !isHeldBack; }, isUrgent);
 }
 
 void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
@@ -239,7 +250,7 @@ void CBcThumbnailBrowser::AddFile(const XpString& path, const XpString& original
             m_successors.emplace_back(found->second, written.item);
     }
     if (written.isNew)
-        AddLoadedItem(written.item);
+        AddLoadedItem(written.item, true);
     WakeWorker([&](Wishes& wishes) {
         wishes.isOwnWork = true;
         wishes.isListChanged |= !original.IsEmpty();
@@ -312,7 +323,7 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
         written.size(), stop, [&](size_t i) { ReadItem(written[i]); },
         [&](size_t i) {
             if (written[i].isNew)
-                AddLoadedItem(written[i].item);
+                AddLoadedItem(written[i].item, true);
         });
     if (!written.empty()) // perhaps of another camera
         WakeWorker([&](Wishes& wishes) {

@@ -191,7 +191,8 @@ private:
     };
 
     void BuildItemList(const XpSharedPtr<const BcFolderContent>& content);
-    void AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item);
+    void AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item, bool isNewFile);
+    bool IsCatchingUp() const;
     void ReplaceItems(const XpString& folder, bcFolderState state, const BcThumbnailItems& items);
     void TakeFromLists(const BcThumbnailItems& removed);
     void ReloadItem(BcThumbnailItem& item);
@@ -219,7 +220,7 @@ private:
     void RememberSelection();
     void SelectWhatIsLeft(const BcThumbnailItems& former);
     void SelectAtBeginning();
-    bool IsCurrentAwaited() const;
+    XpSharedPtr<BcThumbnailItem> FindAwaited() const;
     void SelectEdited();
     void ForgetSelection();
     BcThumbnailItems ChooseSelection();
@@ -247,6 +248,8 @@ private:
     std::map<XpString, XpSharedPtr<BcThumbnailItem>, InFolderOrder> m_allItems; // by path
     std::set<XpString> m_lostFiles;                                             // their items are still to go
     BcThumbnailItems m_loadedItems;
+    size_t m_readyCount = 0;      // of these; the others aren't displayed yet
+    xpint32 m_furthestIndex = -1; // of these, in the folder
     XpSharedPtr<const BcThumbnailItems> m_displayedItems = std::make_shared<const BcThumbnailItems>();
     unsigned m_arrangement = 0;
     BcThumbnailItems m_selectedItems;

@@ -54,11 +54,20 @@ void CBcThumbnailBrowser::WakeWorker(const std::function<void(Wishes&)>& wish, b
         m_wished.notify_one();
 }
 
+// While the folder loads: the pictures that were passed over for an awaited one come last, between the
+// others. That disturbs nobody until there is a current one, which may be among them.
+bool CBcThumbnailBrowser::IsCatchingUp() const
+{
+    const XpSingleLock lock(&m_listLock);
+    return m_folderState == BC_FOLDER_LOADING && m_currentItem && !m_loadedItems.empty() &&
+           m_loadedItems.back()->GetFolderIndex() < m_furthestIndex;
+}
+
 void CBcThumbnailBrowser::KeepStill(bool isStill)
 {
     // Pictures that are read come behind the others then, and move none.
     if (m_sortKey == SORT_BY_FOLDER)
-        isStill &= GetFolderStatus().state != BC_FOLDER_LOADING;
+        isStill &= GetFolderStatus().state != BC_FOLDER_LOADING || IsCatchingUp();
     const std::lock_guard lock(m_wishMutex);
     m_isStill = isStill;
     if (isStill)
@@ -110,13 +119,15 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
     for (const FilterChange& change : wishes.filterChanges)
         m_filter.Apply(change.code, change.name);
     BcThumbnailItems items;
-    size_t loadedCount = 0;
+    size_t readyCount = 0;
     {
         const XpSingleLock lock(&m_listLock);
         if (wishes.areFilesLost)
             ForgetLostFiles();
-        items = isFilterNeeded ? m_loadedItems : *m_displayedItems;
-        loadedCount = m_loadedItems.size();
+        readyCount = m_readyCount;
+        items = isFilterNeeded
+                    ? BcThumbnailItems(m_loadedItems.begin(), m_loadedItems.begin() + ptrdiff_t(readyCount))
+                    : *m_displayedItems;
     }
     // First of all: what changes from now on is told, and compared with these.
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
@@ -133,7 +144,7 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
         const XpSingleLock lock(&m_listLock);
         const bool isListed = !m_folderMark.IsEmpty();
         if (m_folderState == BC_FOLDER_LOADING && isListed && isFilterNeeded &&
-            loadedCount == m_allItems.size())
+            readyCount == m_allItems.size())
             m_folderState = BC_FOLDER_LOADED;
         InstallDisplayedItems(std::move(items));
         m_arrangement += wishes.isOrderChanged || isFilterNew;
@@ -244,17 +255,20 @@ void CBcThumbnailBrowser::SelectAtBeginning()
                     current = item;
             }
     if (!current) {
-        current = IsCurrentAwaited() ? nullptr : GetItem(0);
+        current = FindAwaited() ? nullptr : GetItem(0);
         selected = {current};
     }
     Select(std::move(selected), current);
 }
 
-// With the list lock held.
-bool CBcThumbnailBrowser::IsCurrentAwaited() const
+// The picture that becomes current as soon as it is read, unless the filter hides it.
+XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::FindAwaited() const
 {
-    return m_folderState == BC_FOLDER_LOADING && !m_lastSelectedPaths.empty() &&
-           m_allItems.contains(m_lastCurrentPath);
+    const XpSingleLock lock(&m_listLock);
+    if (m_folderState != BC_FOLDER_LOADING || m_lastSelectedPaths.empty())
+        return nullptr;
+    const auto found = m_allItems.find(m_lastCurrentPath);
+    return found != m_allItems.end() && found->second->m_bPassing ? found->second : nullptr;
 }
 
 // With the list lock held. The current one stays current while it is displayed. When its file has gone, the

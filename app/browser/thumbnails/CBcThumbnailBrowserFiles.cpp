@@ -149,6 +149,7 @@ void CBcThumbnailBrowser::TakeFromLists(const BcThumbnailItems& removed)
         item->m_bListed = false;
     std::erase_if(m_allItems, [](const auto& entry) { return !entry.second->m_bListed; });
     std::erase_if(m_loadedItems, [](const auto& item) { return !item->m_bListed; });
+    m_readyCount = m_loadedItems.size();
 }
 
 void CBcThumbnailBrowser::RotateSelectedItems(int direction)

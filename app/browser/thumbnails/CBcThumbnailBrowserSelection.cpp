@@ -184,14 +184,22 @@ void CBcThumbnailBrowser::SetCurrentItem(xpint32 index)
 
 void CBcThumbnailBrowser::ReturnFrom(const XpString& path)
 {
+    bool isCurrentNew = false;
+    bool isMissing = false;
     {
         const XpSingleLock lock(&m_listLock);
         m_editedPath = path;
         SelectEdited();
-        if (!m_isCurrentNew)
-            return;
+        isCurrentNew = m_isCurrentNew;
+        isMissing = !m_currentItem;
+        if (isMissing)
+            m_readyCount = m_loadedItems.size(); // it may be one that isn't displayed yet
     }
-    AnnounceCurrentItem();
+    if (isMissing)
+        WakeWorker([](Wishes& wishes) { wishes.isOwnWork = wishes.isListChanged = true; });
+    m_propertyLoader.ReadNext(FindAwaited());
+    if (isCurrentNew)
+        AnnounceCurrentItem();
 }
 
 // With the list lock held. While the folder loads, it is awaited as what was selected before.
@@ -223,10 +231,8 @@ void CBcThumbnailBrowser::ShowCurrentItem()
     XpString path;
     {
         const XpSingleLock listLock(&m_listLock);
-        if (m_currentItem)
-            path = m_currentItem->GetPath();
-        else if (IsCurrentAwaited()) // which takes long in a slow folder
-            path = m_lastCurrentPath;
+        if (const auto item = m_currentItem ? m_currentItem : FindAwaited())
+            path = item->GetPath();
     }
     BcLbViewController* lightbox = BfGetLightboxViewController();
     if (lightbox && (path.IsEmpty() || BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX))

@@ -10,6 +10,7 @@
 #include "XpFileRevision.h"
 #include "XpForAll.h"
 #include "XpImageIo.h"
+#include "XpPathText.h"
 #include "XpThread.h"
 #include "XpTiffTagStringsFacade.h"
 #include "XpTiffTagTexts.h"
@@ -18,6 +19,9 @@
 #include <string>
 
 namespace {
+
+// Half of the first screen.
+constexpr ptrdiff_t countBeforeAwaited = 50;
 
 void LookAtFile(BcThumbnailItem& item)
 {
@@ -108,16 +112,32 @@ void CBcThumbnailPropertyLoader::LoadItem(BcThumbnailItem& item)
 void CBcThumbnailPropertyLoader::Request(XpSharedPtr<const BcFolderContent> content, BcThumbnailItems items)
 {
     const int run = ++m_lastRun;
+    const auto queue = std::make_shared<Queue>(Queue{std::move(items)});
+    {
+        const std::lock_guard lock(m_queueMutex);
+        m_queue = queue;
+    }
     TellGrid(BF_NOTIFY_BROWSER_PROPERTIES_LOAD_STARTED);
-    m_runs.Start(
-        [this, run, content = std::move(content), items = std::move(items)](const std::stop_token& stop) {
-            Run(*content, items, stop);
-            if (run != m_lastRun)
-                return;
-            TellGrid(BF_NOTIFY_BROWSER_PROPERTIES_LOAD_FINISHED);
-            BfPostNotification(std::make_shared<BfNotificationInternal>(
-                nullptr, BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED, nullptr, true, true));
-        });
+    m_runs.Start([this, run, content = std::move(content), queue](const std::stop_token& stop) {
+        Run(*content, *queue, stop);
+        if (run != m_lastRun)
+            return;
+        TellGrid(BF_NOTIFY_BROWSER_PROPERTIES_LOAD_FINISHED);
+        BfPostNotification(std::make_shared<BfNotificationInternal>(
+            nullptr, BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED, nullptr, true, true));
+    });
+}
+
+void CBcThumbnailPropertyLoader::ReadNext(const XpSharedPtr<BcThumbnailItem>& item)
+{
+    const std::lock_guard lock(m_queueMutex);
+    const XpSharedPtr<Queue> queue = m_queue.lock();
+    if (!queue)
+        return;
+    const auto end = queue->items.end();
+    const auto next = queue->items.begin() + ptrdiff_t(queue->begunCount);
+    if (const auto found = std::find(next, end, item); found != end)
+        std::rotate(next, found - std::min(found - next, countBeforeAwaited), end);
 }
 
 void CBcThumbnailPropertyLoader::TellGrid(bfNotificationCode code) const
@@ -149,25 +169,35 @@ size_t CBcThumbnailPropertyLoader::LoadInOrder(size_t count, const std::stop_tok
     return count;
 }
 
-void CBcThumbnailPropertyLoader::Run(const BcFolderContent& content, const BcThumbnailItems& items,
+void CBcThumbnailPropertyLoader::Run(const BcFolderContent& content, Queue& queue,
                                      const std::stop_token& stop)
 {
+    const BcThumbnailItems& items = queue.items;
     const XpDateTime start = XpDateTime::GetCurrentTime();
     BcLabelInfo::GetInstance().Open(content.folder);
     std::jthread marks([&] {
         std::set<XpString> names;
-        for (const XpSharedPtr<BcThumbnailItem>& item : items)
-            names.insert(item->GetFileName());
+        for (const BcFolderContent::Picture& picture : content.pictures)
+            names.insert(XpGetFileName(picture.path));
         BcLabelInfo::GetInstance().Follow(content.folder, names, stop);
     });
     std::atomic<size_t> readCount = 0;
+    const auto begin = [&](size_t i) -> BcThumbnailItem& {
+        const std::lock_guard lock(m_queueMutex);
+        queue.begunCount = std::max(queue.begunCount, i + 1);
+        return *items[i];
+    };
     const size_t count = LoadInOrder(
-        items.size(), stop, [&](size_t i) { readCount += FillItem(*items[i], content.knownAt); },
+        items.size(), stop, [&](size_t i) { readCount += FillItem(begin(i), content.knownAt); },
         [&](size_t i) {
             BfPostNotification(std::make_shared<BfThumbnailNotification>(
                 nullptr, BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED, BfMakeData(items[i]), true, false));
         });
     marks.join();
+    {
+        const std::lock_guard lock(m_queueMutex);
+        queue.begunCount = items.size(); // also after a stop: from now on, none changes its place
+    }
 
     if (readCount > 0 || items.empty())
         Remember(content, items, count, start);
@@ -186,10 +216,11 @@ void CBcThumbnailPropertyLoader::Remember(const BcFolderContent& content, const 
     result->folderMark = content.folderMark;
     result->isReadable = content.isReadable;
     result->knownAt = start;
+    result->pictures.resize(items.size());
     for (size_t i = 0; i < items.size(); ++i) {
         const BcThumbnailItem& item = *items[i];
-        result->pictures.push_back(
-            {item.GetPath(), i < count && IsToRemember(item) ? item.GetProperties() : nullptr});
+        result->pictures[size_t(item.GetFolderIndex())] = {
+            item.GetPath(), i < count && IsToRemember(item) ? item.GetProperties() : nullptr};
     }
     m_dbManager.Save(std::move(result));
 }

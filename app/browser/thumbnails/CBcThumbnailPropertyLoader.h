@@ -8,9 +8,9 @@
 // those that load on the calling thread.
 //
 // A run begins with BF_NOTIFY_BROWSER_PROPERTIES_LOAD_STARTED to the grid.
-// BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED brings each item, in the order of the folder. At the end come
-// BF_NOTIFY_BROWSER_PROPERTIES_LOAD_FINISHED to the grid and BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED, also when
-// the run was stopped, unless another one has begun.
+// BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED brings each item, in the order of the folder, unless one of them
+// is wanted before. At the end come BF_NOTIFY_BROWSER_PROPERTIES_LOAD_FINISHED to the grid and
+// BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED, also when the run was stopped, unless another one has begun.
 class CBcThumbnailPropertyLoader
 {
 public:
@@ -23,6 +23,9 @@ public:
     // The items are those of the content's pictures.
     void Request(XpSharedPtr<const BcFolderContent> content, BcThumbnailItems items);
     void Stop() { m_runs.Stop(); }
+    // Goes on with this one and those around it, then with those behind them. Those that were passed over
+    // come last. Does nothing for one that is read already, or for none.
+    void ReadNext(const XpSharedPtr<BcThumbnailItem>& item);
 
     // Reads all of an item, or only the properties, from its file on the calling thread.
     static void LoadItem(BcThumbnailItem& item);
@@ -34,7 +37,14 @@ public:
                               const std::function<void(size_t)>& handOn);
 
 private:
-    void Run(const BcFolderContent& content, const BcThumbnailItems& items, const std::stop_token& stop);
+    // The items of a run, in the order in which they are read.
+    struct Queue
+    {
+        BcThumbnailItems items;
+        size_t begunCount = 0; // these keep their places
+    };
+
+    void Run(const BcFolderContent& content, Queue& queue, const std::stop_token& stop);
     void Remember(const BcFolderContent& content, const BcThumbnailItems& items, size_t count,
                   const XpDateTime& start);
     void TellGrid(bfNotificationCode code) const;
@@ -42,6 +52,8 @@ private:
     const BfUIPlug& m_plug;
     CBcDBManager& m_dbManager;
 
+    std::mutex m_queueMutex;  // guards all queues
+    XpWeakPtr<Queue> m_queue; // of the last run
     std::atomic<int> m_lastRun = 0;
     BcLatestJob m_runs; // ends before the rest goes
 };

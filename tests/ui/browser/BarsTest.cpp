@@ -10,6 +10,8 @@
 #include <QLabel>
 #include <QPushButton>
 
+#include <filesystem>
+
 namespace {
 
 class FilterBarThreads : public BrowserCore
@@ -106,6 +108,45 @@ TEST_F(FilterBarThreads, KeepsOnlyRawFilesInTheNextFolder)
     EXPECT_TRUE(m_bar.isShowRawOnly());
     EXPECT_EQ(GetCountText(), "1 of 2 pictures");
     m_bar.ShowAll();
+    ExpectCount(2);
+}
+
+TEST_F(FilterBarThreads, ShowsTheChosenNameAlsoWhenItsLastPictureGoes)
+{
+    const XpString picture = m_folder / "pictures/a.JPG";
+    const XpString aside = m_folder / "a.JPG";
+    const auto hearOfNames = [&](size_t count) {
+        WaitFor([&] { return m_browser.GetModelNames().size() == count; });
+        m_bar.setDrawModelLensName(true);
+    };
+    const auto takeAway = [&] {
+        std::filesystem::rename(picture.c_str(), aside.c_str());
+        m_browser.RemoveItems({m_browser.GetItem(0)});
+        hearOfNames(1);
+    };
+    const auto countEntries = [&] {
+        int count = 0;
+        for (int i = 0; i < m_list.count(); ++i)
+            count += m_list.itemText(i) == "ZOR-9";
+        return count;
+    };
+    Choose("ZOR-9");
+    ExpectCount(1);
+    for (int i = 0; i < 2; ++i) {
+        takeAway();
+        EXPECT_EQ(m_list.currentText(), "ZOR-9");
+        EXPECT_EQ(countEntries(), 1);
+        std::filesystem::rename(aside.c_str(), picture.c_str());
+        m_browser.AddFile(picture);
+        hearOfNames(2);
+        ExpectCount(1);
+        EXPECT_EQ(m_list.currentText(), "ZOR-9");
+        EXPECT_EQ(countEntries(), 1);
+    }
+    takeAway();
+    Choose("ZOR-7");
+    EXPECT_EQ(m_list.currentText(), "ZOR-7");
+    EXPECT_EQ(countEntries(), 0);
     ExpectCount(2);
 }
 

@@ -588,6 +588,28 @@ TEST_F(GridThreads, MeansWhatTheUserHasScrolledToBetweenTwoClicks)
     Send(QEvent::MouseButtonRelease, GetMiddle('a'));
 }
 
+// Or the next click would meet others than those that he works with.
+TEST_F(GridThreads, StaysWhereTheUserHasScrolledWhenPicturesComeBefore)
+{
+    const auto addRow = [&](const char* names) {
+        const int loaded = m_browser.GetFolderStatus().loaded;
+        m_browser.KeepStill(true); // so that all come at once
+        for (const char* name = names; *name; ++name)
+            (void)WritePicture((std::string("pictures/") + *name + ".JPG").c_str(), 204, 152);
+        WaitFor([&] { return m_browser.GetFolderStatus().loaded == loaded + 4; });
+        m_browser.KeepStill(false);
+        WaitFor([&] { return m_browser.GetFolderStatus().displayed == loaded + 4; });
+        QTest::qWait(100);
+    };
+    addRow("klmn");
+    m_area.verticalScrollBar()->triggerAction(QAbstractSlider::SliderToMaximum);
+    const auto seen = m_grid.GetItemOnScreen(0);
+    const QRect place = m_grid.GetPlaceOnScreen(0);
+    addRow("0123");
+    EXPECT_EQ(m_grid.GetItemOnScreen(0), seen);
+    EXPECT_EQ(m_grid.GetPlaceOnScreen(0), place);
+}
+
 TEST_F(GridThreads, KeepsWhatAMenuIsFor)
 {
     Click('a');

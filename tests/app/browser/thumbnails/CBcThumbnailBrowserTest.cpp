@@ -4,6 +4,7 @@
 #include "BcLbViewController.h"
 #include "BcPreviewCache.h"
 #include "BfDocSummary.h"
+#include "BfDocument.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
 #include "BfShell.h"
@@ -16,6 +17,7 @@
 #include "ScratchFolder.h"
 #include "XpImageIo.h"
 #include "XpImageProperty.h"
+#include "XpProcessorCount.h"
 
 #include <gtest/gtest.h>
 
@@ -24,6 +26,7 @@
 #include <cerrno>
 #include <filesystem>
 #include <fstream>
+#include <list>
 #include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -1039,6 +1042,22 @@ TEST_F(Browser, ShowsFilesThatTheProgramWrites)
     EXPECT_EQ(m_browser->GetItem(5)->GetFileName(), "c1.JPG");
 }
 
+// The next stars would go to a picture that isn't there.
+TEST_F(Browser, ShowsNoOldNameOfAnExportedPicture)
+{
+    EventLog log; // hears of everything after the browser
+    m_manager.AddObserver(&log);
+    const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(m_folder / "a.JPG"));
+    Open(m_folder.GetPath(), "bdac");
+    fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "e.JPG").c_str());
+    EXPECT_TRUE(Shows("bdec"));
+    (void)log.TakeCodes();
+    BfPostEvent(document, BF_NOTIFY_PROGRESS_FINISHED);
+    EXPECT_FALSE(log.TakeCodes().empty());
+    EXPECT_EQ(m_browser->GetFolderStatus().total, 4);
+    m_manager.Stop();
+}
+
 TEST_F(Browser, SelectsWhatWasMadeOfTheSelectedPicture)
 {
     struct Case
@@ -1117,6 +1136,132 @@ TEST_F(Browser, ShowsThePictureOfTheEditLayoutBeforeItIsListed)
     gate.Open();
     EXPECT_TRUE(Shows("bdac"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "cc");
+    m_manager.Stop();
+}
+
+// Until it is there, keys do nothing.
+class LargeFolder : public Browser
+{
+protected:
+    LargeFolder()
+    {
+        for (int i = 0; i < count; ++i)
+            m_large.Write(GetName(i), MakePicture("2024:01:01 00:00:00"));
+    }
+
+    static XpString GetName(int i)
+    {
+        XpString name;
+        name.Format("%03d.JPG", i);
+        return name;
+    }
+    bool ShowsWithCurrent(int shown, const char* current) const
+    {
+        const auto isShown = [&] {
+            const auto item = m_browser->GetCurrentItem();
+            return m_browser->GetItemCount() == shown && item && item->GetFileName() == current;
+        };
+        return WaitFor(isShown);
+    }
+    bool HasLoaded(int loaded) const
+    {
+        return WaitFor([&] { return m_browser->GetFolderStatus().loaded == loaded; });
+    }
+
+    static constexpr int count = 200;
+    const ScratchFolder m_large{"/dev/shm"};
+};
+
+TEST_F(LargeFolder, IsReadFromThePictureOfTheEditLayoutOn)
+{
+    for (const xpint32 sortKey : {SORT_BY_FOLDER, SORT_BY_NAME}) {
+        m_browser->SetSortKey(sortKey);
+        Gate gates[] = {Gate("000.JPG"), Gate("050.JPG"), Gate("070.JPG")};
+        for (Gate& gate : gates)
+            m_manager.AddObserver(&gate);
+        m_browser->ReturnFrom(m_large / "140.JPG");
+        m_browser->SetFolder(m_large.GetPath());
+        EXPECT_TRUE(ShowsWithCurrent(110, "140.JPG"));
+
+        // Those before it push it away seldom, and never while the hand moves.
+        gates[0].Open();
+        EXPECT_TRUE(HasLoaded(160));
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        EXPECT_EQ(m_browser->GetItemCount(), 110);
+        // But what the user writes comes at once.
+        m_browser->AddFile(m_large.Write("new.JPG", MakePicture("2024:01:01 00:00:00")));
+        EXPECT_TRUE(ShowsWithCurrent(161, "140.JPG"));
+        gates[1].Open();
+        EXPECT_TRUE(HasLoaded(181));
+        m_browser->KeepStill(true);
+        gates[2].Open();
+        EXPECT_TRUE(HasLoaded(count + 1));
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        EXPECT_EQ(m_browser->GetItemCount(), 161);
+        m_browser->KeepStill(false);
+        EXPECT_TRUE(ShowsWithCurrent(count + 1, "140.JPG"));
+        EXPECT_EQ(m_browser->GetCurrentIndex(), 140);
+        Open("", "");
+        fs::remove((m_large / "new.JPG").c_str());
+        for (Gate& gate : gates)
+            m_manager.RemoveObserver(&gate);
+    }
+}
+
+TEST_F(LargeFolder, GoesOnWithThePictureOfTheEditLayoutWhileItIsRead)
+{
+    Gate gate("100.JPG");
+    m_manager.AddObserver(&gate);
+    {
+        std::list<Hang> slow;
+        for (unsigned i = 0; i < XpGetProcessorCount(); ++i)
+            slow.emplace_back(m_large / GetName(int(i)));
+        m_browser->SetFolder(m_large.GetPath());
+        EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().total == count; }));
+        std::this_thread::sleep_for(std::chrono::milliseconds(200)); // until these are being read
+        m_browser->ReturnFrom(m_large / "199.JPG");
+    }
+    EXPECT_TRUE(WaitFor([&] { return GetCurrent() == "1"; }));
+    gate.Open();
+    EXPECT_TRUE(ShowsWithCurrent(count, "199.JPG"));
+    m_manager.Stop();
+}
+
+// Whoever has several pictures open returns from another one.
+TEST_F(LargeFolder, GoesOnWithAnotherPictureThatWasPassedOver)
+{
+    Gate gates[] = {Gate("000.JPG"), Gate("030.JPG"), Gate("081.JPG")};
+    for (Gate& gate : gates)
+        m_manager.AddObserver(&gate);
+    m_browser->ReturnFrom(m_large / "140.JPG");
+    m_browser->SetFolder(m_large.GetPath());
+    EXPECT_TRUE(ShowsWithCurrent(110, "140.JPG"));
+    gates[0].Open();
+    EXPECT_TRUE(HasLoaded(140));
+    m_browser->KeepStill(true); // on the way to the button
+    m_browser->ReturnFrom(m_large / "020.JPG");
+    EXPECT_TRUE(ShowsWithCurrent(140, "020.JPG")); // is read already
+    m_browser->KeepStill(true);
+    m_browser->ReturnFrom(m_large / "080.JPG");
+    gates[1].Open();
+    EXPECT_TRUE(ShowsWithCurrent(191, "080.JPG"));
+    gates[2].Open();
+    EXPECT_TRUE(ShowsWithCurrent(count, "080.JPG"));
+    m_manager.Stop();
+}
+
+// Keys would do nothing until the whole folder is read.
+TEST_F(Browser, AwaitsNoPictureThatTheFilterHides)
+{
+    m_folder.Write("b.KT2", "damaged");
+    Gate gate;
+    m_manager.AddObserver(&gate);
+    m_browser->SetFilter(FILTER_RAW_ONLY);
+    m_browser->ReturnFrom(m_folder / "a.JPG");
+    m_browser->SetFolder(m_folder.GetPath());
+    EXPECT_TRUE(Shows("b"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "bb");
+    gate.Open();
     m_manager.Stop();
 }
 
