@@ -7,15 +7,19 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QDir>
 #include <QFileIconProvider>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QIdentityProxyModel>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QShortcut>
 #include <QStyle>
 #include <QTreeView>
+
+#include <algorithm>
 
 namespace {
 
@@ -97,6 +101,25 @@ public:
     FileIcons m_icons; // not in the panel, whose members go before the thread that uses them
 };
 
+// With its path, which counts as it stands. Names that aren't found may be several, between quotation marks.
+void MarkFile(QItemSelectionModel& marks, const QString& path)
+{
+    const auto& list = static_cast<const FileList&>(*marks.model());
+    const QModelIndex file =
+        list.mapFromSource(static_cast<QFileSystemModel*>(list.sourceModel())->index(path));
+    if (file.isValid() && !marks.isSelected(file))
+        marks.select(file, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+}
+
+bool HasChoice(const QFileDialog& panel)
+{
+    const QStringList paths = panel.selectedFiles();
+    return !paths.isEmpty() && std::ranges::all_of(paths, [&](const QString& path) {
+        const QFileInfo file(path);
+        return panel.fileMode() == QFileDialog::Directory ? file.isDir() : file.exists();
+    });
+}
+
 } // namespace
 
 FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start, const QString& filter)
@@ -110,15 +133,17 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     // The toolkit names the kinds of files in the language of the desktop.
     findChild<QTreeView*>("treeView")->header()->hideSection(Kind);
     findChild<QWidget*>("sidebar")->setMinimumWidth(placesWidth);
-    // The toolkit selects the files whose names are typed, but loses some of them where a list is shown in
-    // another form. Without a selection it reads the names.
+    // The toolkit reads the names again that it has written itself, and takes parts of those with quotation
+    // marks for other files, which it marks as well.
     auto* const name = findChild<QLineEdit*>("fileNameEdit");
     auto* const list = findChild<QTreeView*>("treeView");
+    disconnect(name, &QLineEdit::textChanged, this, nullptr);
     connect(name, &QLineEdit::textEdited, list, &QTreeView::clearSelection);
-    // Among names with quotation marks, it finds an empty one, and selects the shown folder for it.
-    connect(name, &QLineEdit::textChanged, list, [list] {
-        list->selectionModel()->select(list->rootIndex(),
-                                       QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
+    connect(name, &QLineEdit::textChanged, this, [this, name, list](const QString& text) {
+        if (const QSignalBlocker once(name); !text.isEmpty())
+            MarkFile(*list->selectionModel(), directory().filePath(text));
+        if (QPushButton* const open = findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open))
+            open->setEnabled(HasChoice(*this));
     });
     // The toolkit would not move files to the Trash.
     findChild<QAction*>("qt_delete_action")->setVisible(false);
@@ -148,5 +173,8 @@ QString RunFolderPanel(QWidget* parent, const XpString& start)
     panel.setLabelText(QFileDialog::FileName, GetText("SaveDialog/ColumnName"));
     for (const char* name : {"fileTypeLabel", "fileTypeCombo"}) // there is one type only
         panel.findChild<QWidget*>(name)->hide();
-    return panel.Run().value(0);
+    // A name belongs to the folder in which it was typed or marked.
+    QObject::connect(panel.findChild<QFileSystemModel*>(), &QFileSystemModel::rootPathChanged,
+                     panel.findChild<QLineEdit*>("fileNameEdit"), &QLineEdit::clear);
+    return QDir::cleanPath(panel.Run().value(0)); // without the slash that may have been typed
 }

@@ -21,9 +21,10 @@ private:
     void accept() override
     {
         auto* const name = findChild<QLineEdit*>("fileNameEdit");
-        const QString completed = name->text() + QStringLiteral(".xml");
-        if (XpIsFile(XpToFullPath(ToXpString(completed), ToXpString(directory().path()))))
-            name->setText(completed);
+        const XpString typed = XpToFullPath(ToXpString(name->text()), ToXpString(directory().path()));
+        const bool isMeant = selectedFiles().value(0) == ToQString(typed); // and no folder that is marked
+        if (isMeant && XpIsFile(typed + ".xml"))
+            name->setText(name->text() + QStringLiteral(".xml"));
         FilePanel::accept();
     }
 };

@@ -1,6 +1,7 @@
 #include "FilePanel.h"
 
 #include "BfStringsManager.h"
+#include "OpenDialog.h"
 #include "ScratchFolder.h"
 #include "Texts.h"
 #include "WaitWithWindows.h"
@@ -8,13 +9,59 @@
 
 #include <QApplication>
 #include <QDialogButtonBox>
+#include <QDir>
 #include <QFile>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
+#include <QToolButton>
 #include <QTreeView>
 #include <gtest/gtest.h>
+
+namespace {
+
+// What the user does with a panel.
+class PanelHand
+{
+public:
+    explicit PanelHand(QDialog& panel) : m_panel(panel)
+    {
+        panel.activateWindow();
+        EXPECT_TRUE(WaitWithWindows([&] { return panel.isActiveWindow(); }));
+    }
+
+    void Mark(const char* entry, Qt::KeyboardModifiers keys = {}) const
+    {
+        const auto find = [&] {
+            const QModelIndex first = m_list->model()->index(0, 0, m_list->rootIndex());
+            return m_list->model()->match(first, Qt::DisplayRole, entry, 1, Qt::MatchExactly).value(0);
+        };
+        ASSERT_TRUE(WaitWithWindows([&] { return find().isValid(); })) << entry;
+        m_list->setFocus();
+        m_list->scrollTo(find()); // also puts all in order
+        QTest::mouseClick(m_list->viewport(), Qt::LeftButton, keys, m_list->visualRect(find()).center());
+    }
+    void Enter(const char* folder) const
+    {
+        Mark(folder);
+        QTest::keyClick(m_list, Qt::Key_Return);
+    }
+    void Press(const char* button) const { m_panel.findChild<QToolButton*>(button)->click(); }
+    void Type(const char* text) const
+    {
+        m_name->setFocus();
+        m_name->selectAll();
+        QTest::keyClicks(m_name, text);
+    }
+
+private:
+    QDialog& m_panel;
+    QTreeView* const m_list = m_panel.findChild<QTreeView*>("treeView");
+    QLineEdit* const m_name = m_panel.findChild<QLineEdit*>("fileNameEdit");
+};
+
+} // namespace
 
 TEST(FilePanel, ShowsSizesAndDatesAsTheRestOfTheProgram)
 {
@@ -77,6 +124,52 @@ TEST(FilePanel, OpensAllFilesThatAreClicked)
     QStringList opened = panel.selectedFiles();
     opened.sort();
     EXPECT_EQ(opened, files);
+}
+
+TEST(FilePanel, ChoosesTheFolderThatIsShownOrNamed)
+{
+    const ScratchFolder folder;
+    for (const char* const path : {"a/a", "b", "5\"x7", "x7", ".c"})
+        ASSERT_TRUE(QDir(ToQString(folder.GetPath())).mkpath(path));
+    struct Case
+    {
+        const char* name;
+        std::function<void(const PanelHand&)> act;
+        const char* chosen;
+    };
+    const Case cases[] = {
+        {"at once", [](const PanelHand&) {}, ""},
+        {"marked", [](const PanelHand& hand) { hand.Mark("b"); }, "/b"},
+        {"entered", [](const PanelHand& hand) { hand.Enter("a"); }, "/a"},
+        {"left",
+         [](const PanelHand& hand) {
+             hand.Enter("a");
+             hand.Mark("a");
+             hand.Press("toParentButton");
+         },
+         ""},
+        {"left after typing",
+         [](const PanelHand& hand) {
+             hand.Enter("a");
+             hand.Type("none");
+             hand.Press("toParentButton");
+         },
+         ""},
+        {"quotation mark", [](const PanelHand& hand) { hand.Mark("5\"x7"); }, "/5\"x7"},
+        {"typed quotation mark", [](const PanelHand& hand) { hand.Type("5\"x7"); }, "/5\"x7"},
+        {"typed path", [](const PanelHand& hand) { hand.Type("a/a/"); }, "/a/a"},
+        {"hidden", [](const PanelHand& hand) { hand.Type(".c/"); }, "/.c"},
+    };
+    for (const Case& c : cases) {
+        WhenOpen([&](QDialog& panel) {
+            c.act(PanelHand(panel));
+            panel.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->click();
+            if (panel.isVisible())
+                panel.reject();
+        });
+        EXPECT_EQ(ToXpString(RunFolderPanel(nullptr, folder.GetPath())), folder.GetPath() + c.chosen)
+            << c.name;
+    }
 }
 
 TEST(FilePanel, DeletesAndMovesNothing)
