@@ -128,15 +128,22 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     setOptions(DontUseNativeDialog);
     setFileMode(ExistingFile);
     auto* const files = new FileList(this);
+    auto* const list = findChild<QTreeView*>("treeView");
+    // The list would mark the neighbour of a marked file that another program deletes.
+    connect(files, &FileList::rowsAboutToBeRemoved, list,
+            [list](const QModelIndex& folder, int first, int last) {
+                const QModelIndex current = list->currentIndex();
+                if (current.parent() == folder && current.row() >= first && current.row() <= last)
+                    list->selectionModel()->clearCurrentIndex();
+            });
     setProxyModel(files);
     setIconProvider(&files->m_icons);
     // The toolkit names the kinds of files in the language of the desktop.
-    findChild<QTreeView*>("treeView")->header()->hideSection(Kind);
+    list->header()->hideSection(Kind);
     findChild<QWidget*>("sidebar")->setMinimumWidth(placesWidth);
     // The toolkit reads the names again that it has written itself, and takes parts of those with quotation
     // marks for other files, which it marks as well.
     auto* const name = findChild<QLineEdit*>("fileNameEdit");
-    auto* const list = findChild<QTreeView*>("treeView");
     disconnect(name, &QLineEdit::textChanged, this, nullptr);
     connect(name, &QLineEdit::textEdited, list, &QTreeView::clearSelection);
     connect(name, &QLineEdit::textChanged, this, [this, name, list](const QString& text) {
@@ -150,10 +157,17 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     for (QShortcut* const shortcut : findChildren<QShortcut*>())
         if (shortcut->key() == QKeySequence(QKeySequence::Delete))
             shortcut->setEnabled(false);
-    // It would move files that are dropped on a folder, without a question. Folders can be dragged to the
-    // places at the side.
-    for (const char* const name : {"listView", "treeView"})
-        findChild<QAbstractItemView*>(name)->setDragDropMode(QAbstractItemView::DragOnly);
+    for (const char* const form : {"listView", "treeView"}) {
+        auto* const view = findChild<QAbstractItemView*>(form);
+        // It would move files that are dropped on a folder, without a question. Folders can be dragged to the
+        // places at the side.
+        view->setDragDropMode(QAbstractItemView::DragOnly);
+        // It would keep the name of a file that the user doesn't want any more.
+        connect(view, &QAbstractItemView::clicked, name, [this, view, name] {
+            if (acceptMode() == AcceptOpen && !view->selectionModel()->hasSelection())
+                name->clear();
+        });
+    }
     setLabelText(LookIn, GetText("SaveDialog/Folder"));
     setLabelText(FileName, GetText("SaveDialog/FileName"));
     setLabelText(FileType, GetText("RegisteredProgramsSettings/FileType"));

@@ -155,6 +155,12 @@ TEST(FilePanel, ChoosesTheFolderThatIsShownOrNamed)
              hand.Press("toParentButton");
          },
          ""},
+        {"unmarked",
+         [](const PanelHand& hand) {
+             hand.Mark("b");
+             hand.Mark("b", Qt::ControlModifier);
+         },
+         ""},
         {"quotation mark", [](const PanelHand& hand) { hand.Mark("5\"x7"); }, "/5\"x7"},
         {"typed quotation mark", [](const PanelHand& hand) { hand.Type("5\"x7"); }, "/5\"x7"},
         {"typed path", [](const PanelHand& hand) { hand.Type("a/a/"); }, "/a/a"},
@@ -170,6 +176,21 @@ TEST(FilePanel, ChoosesTheFolderThatIsShownOrNamed)
         EXPECT_EQ(ToXpString(RunFolderPanel(nullptr, folder.GetPath())), folder.GetPath() + c.chosen)
             << c.name;
     }
+}
+
+TEST(FilePanel, OpensNoNeighbourOfAFileThatGoes)
+{
+    const ScratchFolder folder;
+    folder.Write("b.jpg", "");
+    const QString marked = ToQString(folder.Write("a.jpg", ""));
+    FilePanel panel(nullptr, {}, ToQString(folder.GetPath()));
+    panel.show();
+    PanelHand(panel).Mark("a.jpg");
+    EXPECT_EQ(panel.selectedFiles(), QStringList(marked));
+    ASSERT_TRUE(QFile::remove(marked));
+    const auto* const list = panel.findChild<QTreeView*>("treeView");
+    ASSERT_TRUE(WaitWithWindows([&] { return list->model()->rowCount(list->rootIndex()) == 1; }));
+    EXPECT_EQ(panel.selectedFiles(), QStringList(marked)); // of which the panel says that it isn't there
 }
 
 TEST(FilePanel, DeletesAndMovesNothing)
