@@ -139,6 +139,7 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     setProxyModel(files);
     setIconProvider(&files->m_icons);
     // The toolkit names the kinds of files in the language of the desktop.
+    m_hidesKind = list->header()->isSectionHidden(Kind);
     list->header()->hideSection(Kind);
     findChild<QWidget*>("sidebar")->setMinimumWidth(placesWidth);
     // The toolkit reads the names again that it has written itself, and takes parts of those with quotation
@@ -172,6 +173,12 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     setLabelText(FileName, GetText("SaveDialog/FileName"));
     setLabelText(FileType, GetText("RegisteredProgramsSettings/FileType"));
     setLabelText(Reject, GetText("Strings/Cancel"));
+}
+
+// The toolkit keeps the columns for the file dialogs of all programs.
+FilePanel::~FilePanel()
+{
+    findChild<QTreeView*>("treeView")->header()->setSectionHidden(Kind, m_hidesKind);
 }
 
 QStringList FilePanel::Run()

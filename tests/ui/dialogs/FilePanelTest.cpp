@@ -11,6 +11,7 @@
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFile>
+#include <QHeaderView>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
@@ -191,6 +192,20 @@ TEST(FilePanel, OpensNoNeighbourOfAFileThatGoes)
     const auto* const list = panel.findChild<QTreeView*>("treeView");
     ASSERT_TRUE(WaitWithWindows([&] { return list->model()->rowCount(list->rootIndex()) == 1; }));
     EXPECT_EQ(panel.selectedFiles(), QStringList(marked)); // of which the panel says that it isn't there
+}
+
+TEST(FilePanel, LeavesTheColumnsOfOtherPrograms)
+{
+    const auto useOtherProgram = [](const std::function<void(QHeaderView&)>& act) {
+        QFileDialog dialog;
+        dialog.setOption(QFileDialog::DontUseNativeDialog);
+        act(*dialog.findChild<QTreeView*>("treeView")->header());
+    };
+    for (const bool isHidden : {true, false}) {
+        useOtherProgram([&](QHeaderView& columns) { columns.setSectionHidden(2, isHidden); });
+        FilePanel(nullptr, {}).show();
+        useOtherProgram([&](QHeaderView& columns) { EXPECT_EQ(columns.isSectionHidden(2), isHidden); });
+    }
 }
 
 TEST(FilePanel, DeletesAndMovesNothing)
