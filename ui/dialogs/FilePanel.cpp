@@ -101,14 +101,19 @@ public:
     FileIcons m_icons; // not in the panel, whose members go before the thread that uses them
 };
 
-// With its path, which counts as it stands. Names that aren't found may be several, between quotation marks.
-void MarkFile(QItemSelectionModel& marks, const QString& path)
+// The path counts as it stands. The toolkit reads the names that aren't found, which may be several.
+void MarkFile(const QTreeView& list, const QString& path)
 {
-    const auto& list = static_cast<const FileList&>(*marks.model());
+    const auto& files = static_cast<const FileList&>(*list.model());
     const QModelIndex file =
-        list.mapFromSource(static_cast<QFileSystemModel*>(list.sourceModel())->index(path));
-    if (file.isValid() && !marks.isSelected(file))
-        marks.select(file, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+        files.mapFromSource(static_cast<QFileSystemModel*>(files.sourceModel())->index(path));
+    QItemSelectionModel& marks = *list.selectionModel();
+    if (!file.isValid() || marks.isSelected(file))
+        return;
+    marks.clearSelection();
+    // The way back would lead to a mark that nobody sees. Only a path with a quotation mark needs it.
+    if (file.parent() == list.rootIndex() || path.contains('"'))
+        marks.select(file, QItemSelectionModel::Select | QItemSelectionModel::Rows);
 }
 
 bool HasChoice(const QFileDialog& panel)
@@ -149,7 +154,7 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     connect(name, &QLineEdit::textEdited, list, &QTreeView::clearSelection);
     connect(name, &QLineEdit::textChanged, this, [this, name, list](const QString& text) {
         if (const QSignalBlocker once(name); !text.isEmpty())
-            MarkFile(*list->selectionModel(), directory().filePath(text));
+            MarkFile(*list, directory().filePath(text));
         if (QPushButton* const open = findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open))
             open->setEnabled(HasChoice(*this));
     });

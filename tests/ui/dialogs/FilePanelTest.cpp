@@ -156,6 +156,13 @@ TEST(FilePanel, ChoosesTheFolderThatIsShownOrNamed)
              hand.Press("toParentButton");
          },
          ""},
+        {"left and come back to after typing",
+         [](const PanelHand& hand) {
+             hand.Type("a/a");
+             hand.Press("toParentButton");
+             hand.Press("backButton");
+         },
+         ""},
         {"unmarked",
          [](const PanelHand& hand) {
              hand.Mark("b");
