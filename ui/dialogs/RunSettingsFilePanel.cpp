@@ -7,6 +7,7 @@
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
+#include <QDir>
 #include <QLineEdit>
 
 namespace {
@@ -22,7 +23,8 @@ private:
     {
         auto* const name = findChild<QLineEdit*>("fileNameEdit");
         const XpString typed = XpToFullPath(ToXpString(name->text()), ToXpString(directory().path()));
-        const bool isMeant = selectedFiles().value(0) == ToQString(typed); // and no folder that is marked
+        // And no folder that is marked.
+        const bool isMeant = QDir::cleanPath(selectedFiles().value(0)) == QDir::cleanPath(ToQString(typed));
         if (isMeant && XpIsFile(typed + ".xml"))
             name->setText(name->text() + QStringLiteral(".xml"));
         FilePanel::accept();
