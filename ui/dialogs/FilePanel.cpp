@@ -152,12 +152,17 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     auto* const name = findChild<QLineEdit*>("fileNameEdit");
     disconnect(name, &QLineEdit::textChanged, this, nullptr);
     connect(name, &QLineEdit::textEdited, list, &QTreeView::clearSelection);
-    connect(name, &QLineEdit::textChanged, this, [this, name, list](const QString& text) {
-        if (const QSignalBlocker once(name); !text.isEmpty())
-            MarkFile(*list, directory().filePath(text));
+    const auto updateButton = [this] {
+        setFileMode(fileMode()); // has the toolkit say what the button does: "Save" opens a folder
         if (QPushButton* const open = findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open))
             open->setEnabled(HasChoice(*this));
+    };
+    connect(name, &QLineEdit::textChanged, this, [this, name, list, updateButton](const QString& text) {
+        if (const QSignalBlocker once(name); !text.isEmpty())
+            MarkFile(*list, directory().filePath(text));
+        updateButton();
     });
+    connect(findChild<QFileSystemModel*>(), &QFileSystemModel::rootPathChanged, this, updateButton);
     // The toolkit would not move files to the Trash.
     findChild<QAction*>("qt_delete_action")->setVisible(false);
     for (QShortcut* const shortcut : findChildren<QShortcut*>())

@@ -201,6 +201,36 @@ TEST(FilePanel, OpensNoNeighbourOfAFileThatGoes)
     EXPECT_EQ(panel.selectedFiles(), QStringList(marked)); // of which the panel says that it isn't there
 }
 
+TEST(FilePanel, SaysWhatItsButtonDoes)
+{
+    const ScratchFolder folder;
+    ASSERT_TRUE(QDir(ToQString(folder.GetPath())).mkpath("a/b"));
+    folder.Write("a/c.jpg", "");
+    const auto getButton = [](const QDialog& panel, QDialogButtonBox::StandardButton button) {
+        return panel.findChild<QDialogButtonBox*>()->button(button);
+    };
+    FilePanel toSave(nullptr, {}, ToQString(folder.GetPath()));
+    toSave.setAcceptMode(QFileDialog::AcceptSave);
+    toSave.setFileMode(QFileDialog::AnyFile);
+    toSave.show();
+    const QString save = getButton(toSave, QDialogButtonBox::Save)->text();
+    for (const auto& [typed, isFolder] : {std::pair("a/b", true), {"c", false}}) {
+        PanelHand(toSave).Type(typed);
+        EXPECT_EQ(getButton(toSave, QDialogButtonBox::Save)->text() != save, isFolder) << typed;
+    }
+    toSave.hide();
+
+    FilePanel toOpen(nullptr, {}, ToQString(folder.GetPath()));
+    toOpen.show();
+    const PanelHand hand(toOpen);
+    hand.Type("a/c.jpg");
+    EXPECT_TRUE(getButton(toOpen, QDialogButtonBox::Open)->isEnabled());
+    hand.Press("toParentButton"); // where there is no such file
+    EXPECT_FALSE(getButton(toOpen, QDialogButtonBox::Open)->isEnabled());
+    hand.Press("backButton");
+    EXPECT_TRUE(getButton(toOpen, QDialogButtonBox::Open)->isEnabled());
+}
+
 TEST(FilePanel, LeavesTheColumnsOfOtherPrograms)
 {
     const auto useOtherProgram = [](const std::function<void(QHeaderView&)>& act) {
