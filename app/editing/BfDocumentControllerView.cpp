@@ -25,16 +25,22 @@ void ChangeDisplay(const XpSharedPtr<BfDocument>& document, Change change)
     BfPostEvent(document, BF_NOTIFY_DEVELOPMENT_CHANGED, BfMakeData(BF_EFFECT_DISPLAY));
 }
 
-void TurnSelection(BfDocument& document, int quarterTurns)
+// What is selected, and what is visible.
+void TurnPlaces(BfDocument& document, int quarterTurns)
 {
-    BfImageSelection& selection = *document.GetSelection();
     const XpSharedPtr<BfPixmap> pixmap =
         document.GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL);
-    if (!selection.IsValid() || !pixmap)
+    if (!pixmap)
         return;
-    XpRect rect = selection.GetRect();
-    rect.RotateQuadrant(quarterTurns, pixmap->GetWidth(), pixmap->GetHeight());
-    selection.Set(selection.GetPane(), rect);
+    const auto turn = [&](XpRect rect) {
+        rect.RotateQuadrant(quarterTurns, pixmap->GetWidth(), pixmap->GetHeight());
+        return rect;
+    };
+    BfImageSelection& selection = *document.GetSelection();
+    if (selection.IsValid())
+        selection.Set(selection.GetPane(), turn(selection.GetRect()));
+    BfViewSettings& view = *document.GetViewSettings();
+    view.SetVisibleRect(turn(view.GetVisibleRect()));
 }
 
 void TurnPixmaps(BfImage& image, int orientation)
@@ -85,7 +91,7 @@ void BfDocumentController::Rotate(const XpSharedPtr<BfDocument>& document, int o
         const XpSingleLock lock(document->GetStateLock());
         const BfDisplayLock pixels(*document);
         information.SetOrientation(orientation);
-        TurnSelection(*document, orientation - oldOrientation);
+        TurnPlaces(*document, orientation - oldOrientation);
         TurnPixmaps(*document->GetImage(0), orientation);
         TurnPixmaps(*document->GetImage(1), orientation);
     }

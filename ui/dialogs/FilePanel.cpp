@@ -7,15 +7,19 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QDir>
 #include <QFileIconProvider>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QIdentityProxyModel>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QShortcut>
 #include <QStyle>
 #include <QTreeView>
+
+#include <algorithm>
 
 namespace {
 
@@ -97,6 +101,30 @@ public:
     FileIcons m_icons; // not in the panel, whose members go before the thread that uses them
 };
 
+// The path counts as it stands. The toolkit reads the names that aren't found, which may be several.
+void MarkFile(const QTreeView& list, const QString& path)
+{
+    const auto& files = static_cast<const FileList&>(*list.model());
+    const QModelIndex file =
+        files.mapFromSource(static_cast<QFileSystemModel*>(files.sourceModel())->index(path));
+    QItemSelectionModel& marks = *list.selectionModel();
+    if (!file.isValid() || marks.isSelected(file))
+        return;
+    marks.clearSelection();
+    // The way back would lead to a mark that nobody sees. Only a path with a quotation mark needs it.
+    if (file.parent() == list.rootIndex() || path.contains('"'))
+        marks.select(file, QItemSelectionModel::Select | QItemSelectionModel::Rows);
+}
+
+bool HasChoice(const QFileDialog& panel)
+{
+    const QStringList paths = panel.selectedFiles();
+    return !paths.isEmpty() && std::ranges::all_of(paths, [&](const QString& path) {
+        const QFileInfo file(path);
+        return panel.fileMode() == QFileDialog::Directory ? file.isDir() : file.exists();
+    });
+}
+
 } // namespace
 
 FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start, const QString& filter)
@@ -105,34 +133,62 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     setOptions(DontUseNativeDialog);
     setFileMode(ExistingFile);
     auto* const files = new FileList(this);
+    auto* const list = findChild<QTreeView*>("treeView");
+    // The list would mark the neighbour of a marked file that another program deletes.
+    connect(files, &FileList::rowsAboutToBeRemoved, list,
+            [list](const QModelIndex& folder, int first, int last) {
+                const QModelIndex current = list->currentIndex();
+                if (current.parent() == folder && current.row() >= first && current.row() <= last)
+                    list->selectionModel()->clearCurrentIndex();
+            });
     setProxyModel(files);
     setIconProvider(&files->m_icons);
     // The toolkit names the kinds of files in the language of the desktop.
-    findChild<QTreeView*>("treeView")->header()->hideSection(Kind);
+    m_hidesKind = list->header()->isSectionHidden(Kind);
+    list->header()->hideSection(Kind);
     findChild<QWidget*>("sidebar")->setMinimumWidth(placesWidth);
-    // The toolkit selects the files whose names are typed, but loses some of them where a list is shown in
-    // another form. Without a selection it reads the names.
+    // The toolkit reads the names again that it has written itself, and takes parts of those with quotation
+    // marks for other files, which it marks as well.
     auto* const name = findChild<QLineEdit*>("fileNameEdit");
-    auto* const list = findChild<QTreeView*>("treeView");
+    disconnect(name, &QLineEdit::textChanged, this, nullptr);
     connect(name, &QLineEdit::textEdited, list, &QTreeView::clearSelection);
-    // Among names with quotation marks, it finds an empty one, and selects the shown folder for it.
-    connect(name, &QLineEdit::textChanged, list, [list] {
-        list->selectionModel()->select(list->rootIndex(),
-                                       QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
+    const auto updateButton = [this] {
+        setFileMode(fileMode()); // has the toolkit say what the button does: "Save" opens a folder
+        if (QPushButton* const open = findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open))
+            open->setEnabled(HasChoice(*this));
+    };
+    connect(name, &QLineEdit::textChanged, this, [this, name, list, updateButton](const QString& text) {
+        if (const QSignalBlocker once(name); !text.isEmpty())
+            MarkFile(*list, directory().filePath(text));
+        updateButton();
     });
+    connect(findChild<QFileSystemModel*>(), &QFileSystemModel::rootPathChanged, this, updateButton);
     // The toolkit would not move files to the Trash.
     findChild<QAction*>("qt_delete_action")->setVisible(false);
     for (QShortcut* const shortcut : findChildren<QShortcut*>())
         if (shortcut->key() == QKeySequence(QKeySequence::Delete))
             shortcut->setEnabled(false);
-    // It would move files that are dropped on a folder, without a question. Folders can be dragged to the
-    // places at the side.
-    for (const char* const name : {"listView", "treeView"})
-        findChild<QAbstractItemView*>(name)->setDragDropMode(QAbstractItemView::DragOnly);
+    for (const char* const form : {"listView", "treeView"}) {
+        auto* const view = findChild<QAbstractItemView*>(form);
+        // It would move files that are dropped on a folder, without a question. Folders can be dragged to the
+        // places at the side.
+        view->setDragDropMode(QAbstractItemView::DragOnly);
+        // It would keep the name of a file that the user doesn't want any more.
+        connect(view, &QAbstractItemView::clicked, name, [this, view, name] {
+            if (acceptMode() == AcceptOpen && !view->selectionModel()->hasSelection())
+                name->clear();
+        });
+    }
     setLabelText(LookIn, GetText("SaveDialog/Folder"));
     setLabelText(FileName, GetText("SaveDialog/FileName"));
     setLabelText(FileType, GetText("RegisteredProgramsSettings/FileType"));
     setLabelText(Reject, GetText("Strings/Cancel"));
+}
+
+// The toolkit keeps the columns for the file dialogs of all programs.
+FilePanel::~FilePanel()
+{
+    findChild<QTreeView*>("treeView")->header()->setSectionHidden(Kind, m_hidesKind);
 }
 
 QStringList FilePanel::Run()
@@ -148,5 +204,8 @@ QString RunFolderPanel(QWidget* parent, const XpString& start)
     panel.setLabelText(QFileDialog::FileName, GetText("SaveDialog/ColumnName"));
     for (const char* name : {"fileTypeLabel", "fileTypeCombo"}) // there is one type only
         panel.findChild<QWidget*>(name)->hide();
-    return panel.Run().value(0);
+    // A name belongs to the folder in which it was typed or marked.
+    QObject::connect(panel.findChild<QFileSystemModel*>(), &QFileSystemModel::rootPathChanged,
+                     panel.findChild<QLineEdit*>("fileNameEdit"), &QLineEdit::clear);
+    return QDir::cleanPath(panel.Run().value(0)); // without the slash that may have been typed
 }

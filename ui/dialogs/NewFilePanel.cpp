@@ -95,7 +95,7 @@ bool NewFilePanel::HasName() const
 
 bool NewFilePanel::EnterMarkedFolder()
 {
-    // The toolkit also selects what has the typed name, but doesn't make it current.
+    // What has the typed name is selected, too, but isn't current.
     auto* const list = findChild<QTreeView*>("treeView");
     const QModelIndex marked = list->currentIndex();
     if (!list->selectionModel()->isSelected(marked) ||

@@ -7,6 +7,7 @@
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
+#include <QDir>
 #include <QLineEdit>
 
 namespace {
@@ -21,9 +22,11 @@ private:
     void accept() override
     {
         auto* const name = findChild<QLineEdit*>("fileNameEdit");
-        const QString completed = name->text() + QStringLiteral(".xml");
-        if (XpIsFile(XpToFullPath(ToXpString(completed), ToXpString(directory().path()))))
-            name->setText(completed);
+        const XpString typed = XpToFullPath(ToXpString(name->text()), ToXpString(directory().path()));
+        // And no folder that is marked.
+        const bool isMeant = QDir::cleanPath(selectedFiles().value(0)) == QDir::cleanPath(ToQString(typed));
+        if (isMeant && XpIsFile(typed + ".xml"))
+            name->setText(name->text() + QStringLiteral(".xml"));
         FilePanel::accept();
     }
 };

@@ -45,12 +45,16 @@ TEST_F(SettingsFilePanel, AsksBeforeItReplacesAFile)
 TEST_F(SettingsFilePanel, OpensAFileByTheNameUnderWhichItWasSaved)
 {
     m_home.Write("Luvara/Settings/Warm light 2.0.xml", "");
-    WhenOpen([](QDialog& panel) {
-        panel.findChild<QLineEdit*>()->setText("Warm light 2.0");
-        panel.accept();
-    });
-    EXPECT_TRUE(RunSettingsFilePanel(&m_path, false, ""));
-    EXPECT_EQ(m_path, m_home / "Luvara/Settings/Warm light 2.0.xml");
+    for (const char* const name : {"Warm light 2.0", "../Settings/Warm light 2.0"}) {
+        WhenOpen([name](QDialog& panel) {
+            panel.findChild<QLineEdit*>()->setText(name);
+            panel.accept();
+            if (panel.isVisible())
+                panel.reject();
+        });
+        EXPECT_TRUE(RunSettingsFilePanel(&m_path, false, ""));
+        EXPECT_EQ(m_path, m_home / "Luvara/Settings/Warm light 2.0.xml");
+    }
 }
 
 } // namespace

@@ -88,6 +88,23 @@ TEST_F(PictureView, ShowsWhatFitsIntoIt)
     WaitFor([&] { return GetVisible() == whole; });
 }
 
+TEST_F(PictureView, KeepsItsMiddleWhenThePictureIsTurned)
+{
+    TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
+    WaitFor([this] { return GetVisible().Size() == GetSize(); });
+    Drag({300, 300}, {700, 200});
+    const XpPoint middle = GetMiddle(GetVisible());
+    const XpPoint turned{middle.y, 3200 - middle.x};
+    for (const auto& [command, expected] :
+         {std::pair(BmCommand::RotateLeft, turned), {BmCommand::Undo, middle}}) {
+        BmApplication::Get().GetActions().Refresh();
+        BmApplication::Get().GetCommandAction(command)->trigger();
+        WaitFor([this] { return GetVisible().Size() == GetSize(); });
+        EXPECT_NEAR(GetMiddle(GetVisible()).x, expected.x, 1) << int(command);
+        EXPECT_NEAR(GetMiddle(GetVisible()).y, expected.y, 1) << int(command);
+    }
+}
+
 TEST_F(PictureView, FollowsHandAndMagnifier)
 {
     TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
