@@ -123,8 +123,10 @@ void ThumbnailView::Refresh()
     const bool isArrangedAnew = std::exchange(m_arrangement, state.arrangement) != state.arrangement;
     // By pictures that have come before it; or another one is current now, since it has gone or was renamed.
     const bool isPushedAway = isListNew && getSeenPart() < formerPart;
-    if (std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew || isPushedAway)
-        scrollToCurrentItem();
+    const bool isScrolled =
+        std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew || isPushedAway;
+    if (isScrolled && state.currentItem)
+        ShowItem(state.currentItem);
     if (m_lightBoxInfoBar)
         m_lightBoxInfoBar->setCurrentThumbnailItem(state.currentItem);
     if (m_filterBar)
@@ -250,8 +252,7 @@ void ThumbnailView::setFullScreen(bool isFullScreen)
 
 void ThumbnailView::scrollToCurrentItem()
 {
-    if (const Item current = m_browser->GetCurrentItem())
-        ShowItem(current);
+    GoTo(m_browser->GetCurrentItem());
 }
 
 QRect ThumbnailView::ShowCurrentItem()
@@ -259,6 +260,17 @@ QRect ThumbnailView::ShowCurrentItem()
     scrollToCurrentItem();
     const QRect place = GetPlaceOnScreen(m_browser->GetCurrentItem());
     return place.isEmpty() ? rect() : place;
+}
+
+// After a key or a command. The next click is a first one, and means what lies there then.
+void ThumbnailView::GoTo(const Item& item)
+{
+    ForgetAim();
+    const QPoint before = GetOffset();
+    if (item)
+        ShowItem(item);
+    if (GetOffset() != before)
+        ForgetPlaces();
 }
 
 void ThumbnailView::ShowItem(const Item& item)
@@ -325,10 +337,17 @@ std::vector<ThumbnailView::Place> ThumbnailView::GetPlaces() const
     return places;
 }
 
-// The user has scrolled or chosen another folder, and means what comes then.
-void ThumbnailView::ForgetPlaces()
+// The user has gone on since his last click.
+void ThumbnailView::ForgetAim()
 {
     m_aim = {};
+    m_sinceAim.start();
+}
+
+// He has scrolled or chosen another folder, and means what comes then.
+void ThumbnailView::ForgetPlaces()
+{
+    ForgetAim();
     for (std::vector<Place>& places : m_formerPlaces)
         places.clear();
 }
@@ -336,7 +355,9 @@ void ThumbnailView::ForgetPlaces()
 // The user means the picture that he has seen there.
 void ThumbnailView::Aim(const QPoint& point)
 {
-    const std::vector<Place> places = m_formerPlaces.empty() ? GetPlaces() : m_formerPlaces.front();
+    const auto former =
+        std::ranges::find_if(m_formerPlaces, [](const std::vector<Place>& each) { return !each.empty(); });
+    const std::vector<Place> places = former != m_formerPlaces.end() ? *former : GetPlaces();
     const auto seen =
         std::ranges::find_if(places, [&](const Place& each) { return each.first.contains(point); });
     m_aim = seen != places.end() ? *seen : Place();
@@ -376,9 +397,11 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
         return event->ignore();
     m_isOpening = false;
     m_gesture = Gesture::None;
-    // A second click means the same picture as the first.
-    if (event->type() != QEvent::MouseButtonDblClick ||
-        m_sinceAim.hasExpired(QApplication::doubleClickInterval()))
+    // A second click means the same picture as the first, unless the user has gone on since. Where none was
+    // seen, the first one has closed a menu.
+    const bool isFirstSeen = !m_sinceAim.hasExpired(QApplication::doubleClickInterval());
+    m_isDoubleClick = event->type() == QEvent::MouseButtonDblClick && (m_aim.second || !isFirstSeen);
+    if (!m_isDoubleClick || !isFirstSeen)
         Aim(event->position().toPoint());
     const std::optional<QPoint> move = FindMove();
     m_hasMissed = !move;
@@ -386,7 +409,6 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
         return;
     m_move = *move;
     m_start = ToGrid(event->position().toPoint());
-    m_isDoubleClick = false;
     m_keys = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
     m_pressed = FindItem(m_start);
     m_isRemoval = m_pressed && m_keys & Qt::ControlModifier && isLeft && m_pressed->m_bSelected;
@@ -417,12 +439,6 @@ void ThumbnailView::SelectPressed()
     } else if (!m_pressed->m_bSelected) {
         m_selection.Choose(m_pressed);
     }
-}
-
-void ThumbnailView::mouseDoubleClickEvent(QMouseEvent* event)
-{
-    mousePressEvent(event);
-    m_isDoubleClick = true;
 }
 
 void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
@@ -585,8 +601,7 @@ void ThumbnailView::receiveKeyDown(int code)
     if (QApplication::activeModalWidget())
         return;
     m_isOpening = false;
-    if (const Item item = m_selection.PressKey(code, m_info.GetColumnCount()))
-        ShowItem(item);
+    GoTo(m_selection.PressKey(code, m_info.GetColumnCount()));
     UpdateCells();
     UpdateCommands();
 }
