@@ -382,6 +382,12 @@ XpPoint ThumbnailView::ToGrid(const QPoint& point) const
     return {place.x(), place.y()};
 }
 
+// From where the gesture began.
+bool ThumbnailView::IsFar(const XpPoint& point) const
+{
+    return std::abs(point.x - m_start.x) > dragDistance || std::abs(point.y - m_start.y) > dragDistance;
+}
+
 // What the user sees there: a picture with its caption, which ends with the stars and labels. The browser's
 // list may be another one already.
 ThumbnailView::Item ThumbnailView::FindItem(const XpPoint& point) const
@@ -398,9 +404,12 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
     m_isOpening = false;
     m_gesture = Gesture::None;
     // A second click means the same picture as the first, unless the user has gone on since. Where none was
-    // seen, the first one has closed a menu.
+    // seen, the first one has closed a menu. The toolkit doesn't know that one has begun anew.
     const bool isFirstSeen = !m_sinceAim.hasExpired(QApplication::doubleClickInterval());
-    m_isDoubleClick = event->type() == QEvent::MouseButtonDblClick && (m_aim.second || !isFirstSeen);
+    const bool isSecond = event->type() == QEvent::MouseButtonDblClick ||
+                          (m_isBegunAnew && isFirstSeen && !IsFar(ToGrid(event->position().toPoint())));
+    m_isDoubleClick = isSecond && (m_aim.second || !isFirstSeen);
+    m_isBegunAnew = isSecond && !m_isDoubleClick;
     if (!m_isDoubleClick || !isFirstSeen)
         Aim(event->position().toPoint());
     const std::optional<QPoint> move = FindMove();
@@ -451,9 +460,7 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
         return MoveBand();
     if (m_gesture == Gesture::Swipe) // the picture stays under the finger
         return ScrollBy(m_start.x - point.x, m_start.y - point.y);
-    const bool isFar =
-        std::abs(point.x - m_start.x) > dragDistance || std::abs(point.y - m_start.y) > dragDistance;
-    if (!isFar)
+    if (!IsFar(point))
         return;
     if (m_gesture == Gesture::BesideImage) {
         m_gesture = Gesture::Band;

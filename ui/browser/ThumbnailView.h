@@ -106,6 +106,7 @@ private:
     void Aim(const QPoint& point);
     std::optional<QPoint> FindMove();
     XpPoint ToGrid(const QPoint& point) const;
+    bool IsFar(const XpPoint& point) const;
     Item FindItem(const XpPoint& point) const;
     void SelectPressed();
     void MoveBand();
@@ -138,6 +139,7 @@ private:
     bool m_isWaiting = false; // until it rests
     Gesture m_gesture = Gesture::None;
     bool m_isDoubleClick = false;
+    bool m_isBegunAnew = false;   // by what would have been a second click, but for a key before it
     Qt::KeyboardModifiers m_keys; // Shift and Ctrl, which extend the selection
     bool m_isRemoval = false;     // of a selected one, unless Ctrl is held to drag a copy of it
     BcThumbnailItems m_selected;  // before the band

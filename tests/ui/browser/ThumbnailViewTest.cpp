@@ -614,6 +614,9 @@ TEST_F(GridThreads, MeansWhatTheUserHasGoneToBetweenTwoClicks)
         Send(QEvent::MouseButtonRelease, GetMiddle('a'));
         EXPECT_EQ(GetState(), each.expected) << each.name;
         EXPECT_EQ(m_application.m_viewMode, 0) << each.name;
+        Send(QEvent::MouseButtonPress, GetMiddle('a')); // the toolkit counts anew after two
+        Send(QEvent::MouseButtonRelease, GetMiddle('a'));
+        EXPECT_EQ(std::exchange(m_application.m_viewMode, 0), BF_VIEW_MODE_EDIT) << each.name;
     }
 }
 
