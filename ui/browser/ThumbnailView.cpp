@@ -132,8 +132,10 @@ void ThumbnailView::Refresh()
     const bool isArrangedAnew = std::exchange(m_arrangement, state.arrangement) != state.arrangement;
     // By pictures that have come before it; or another one is current now, since it has gone or was renamed.
     const bool isPushedAway = isListNew && getSeenPart() < formerPart;
-    if (std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew || isPushedAway)
-        scrollToCurrentItem();
+    const bool isScrolled =
+        std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew || isPushedAway;
+    if (isScrolled && state.currentItem)
+        ShowItem(state.currentItem);
     if (m_lightBoxInfoBar)
         m_lightBoxInfoBar->setCurrentThumbnailItem(state.currentItem);
     if (m_filterBar)
@@ -259,8 +261,7 @@ void ThumbnailView::setFullScreen(bool isFullScreen)
 
 void ThumbnailView::scrollToCurrentItem()
 {
-    if (const Item current = m_browser->GetCurrentItem())
-        ShowItem(current);
+    GoTo(m_browser->GetCurrentItem());
 }
 
 QRect ThumbnailView::ShowCurrentItem()
@@ -268,6 +269,17 @@ QRect ThumbnailView::ShowCurrentItem()
     scrollToCurrentItem();
     const QRect place = GetPlaceOnScreen(m_browser->GetCurrentItem());
     return place.isEmpty() ? rect() : place;
+}
+
+// After a key or a command. The next click is a first one, and means what lies there then.
+void ThumbnailView::GoTo(const Item& item)
+{
+    ForgetAim();
+    const QPoint before = GetOffset();
+    if (item)
+        ShowItem(item);
+    if (GetOffset() != before)
+        ForgetPlaces();
 }
 
 void ThumbnailView::ShowItem(const Item& item)
@@ -334,10 +346,17 @@ std::vector<ThumbnailView::Place> ThumbnailView::GetPlaces() const
     return places;
 }
 
-// The user has scrolled or chosen another folder, and means what comes then.
-void ThumbnailView::ForgetPlaces()
+// The user has gone on since his last click.
+void ThumbnailView::ForgetAim()
 {
     m_aim = {};
+    m_sinceAim.start();
+}
+
+// He has scrolled or chosen another folder, and means what comes then.
+void ThumbnailView::ForgetPlaces()
+{
+    ForgetAim();
     for (std::vector<Place>& places : m_formerPlaces)
         places.clear();
 }
@@ -345,7 +364,9 @@ void ThumbnailView::ForgetPlaces()
 // The user means the picture that he has seen there.
 void ThumbnailView::Aim(const QPoint& point)
 {
-    const std::vector<Place> places = m_formerPlaces.empty() ? GetPlaces() : m_formerPlaces.front();
+    const auto former =
+        std::ranges::find_if(m_formerPlaces, [](const std::vector<Place>& each) { return !each.empty(); });
+    const std::vector<Place> places = former != m_formerPlaces.end() ? *former : GetPlaces();
     const auto seen =
         std::ranges::find_if(places, [&](const Place& each) { return each.first.contains(point); });
     m_aim = seen != places.end() ? *seen : Place();
@@ -370,6 +391,12 @@ XpPoint ThumbnailView::ToGrid(const QPoint& point) const
     return {place.x(), place.y()};
 }
 
+// From where the gesture began.
+bool ThumbnailView::IsFar(const XpPoint& point) const
+{
+    return std::abs(point.x - m_start.x) > dragDistance || std::abs(point.y - m_start.y) > dragDistance;
+}
+
 // What the user sees there: a picture with its caption, which ends with the stars and labels. The browser's
 // list may be another one already.
 ThumbnailView::Item ThumbnailView::FindItem(const XpPoint& point) const
@@ -385,9 +412,14 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
         return event->ignore();
     m_isOpening = false;
     m_gesture = Gesture::None;
-    // A second click means the same picture as the first.
-    if (event->type() != QEvent::MouseButtonDblClick ||
-        m_sinceAim.hasExpired(QApplication::doubleClickInterval()))
+    // A second click means the same picture as the first, unless the user has gone on since. Where none was
+    // seen, the first one has closed a menu. The toolkit doesn't know that one has begun anew.
+    const bool isFirstSeen = !m_sinceAim.hasExpired(QApplication::doubleClickInterval());
+    const bool isSecond = event->type() == QEvent::MouseButtonDblClick ||
+                          (m_isBegunAnew && isFirstSeen && !IsFar(ToGrid(event->position().toPoint())));
+    m_isDoubleClick = isSecond && (m_aim.second || !isFirstSeen);
+    m_isBegunAnew = isSecond && !m_isDoubleClick;
+    if (!m_isDoubleClick || !isFirstSeen)
         Aim(event->position().toPoint());
     const std::optional<QPoint> move = FindMove();
     m_hasMissed = !move;
@@ -395,7 +427,6 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
         return;
     m_move = *move;
     m_start = ToGrid(event->position().toPoint());
-    m_isDoubleClick = false;
     m_keys = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
     m_pressed = FindItem(m_start);
     m_isRemoval = m_pressed && m_keys & Qt::ControlModifier && isLeft && m_pressed->m_bSelected;
@@ -428,12 +459,6 @@ void ThumbnailView::SelectPressed()
     }
 }
 
-void ThumbnailView::mouseDoubleClickEvent(QMouseEvent* event)
-{
-    mousePressEvent(event);
-    m_isDoubleClick = true;
-}
-
 void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
 {
     if (event->buttons() == Qt::NoButton)
@@ -444,9 +469,7 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
         return MoveBand();
     if (m_gesture == Gesture::Swipe) // the picture stays under the finger
         return ScrollBy(m_start.x - point.x, m_start.y - point.y);
-    const bool isFar =
-        std::abs(point.x - m_start.x) > dragDistance || std::abs(point.y - m_start.y) > dragDistance;
-    if (!isFar)
+    if (!IsFar(point))
         return;
     if (m_gesture == Gesture::BesideImage) {
         m_gesture = Gesture::Band;
@@ -594,8 +617,7 @@ void ThumbnailView::receiveKeyDown(int code)
     if (QApplication::activeModalWidget())
         return;
     m_isOpening = false;
-    if (const Item item = m_selection.PressKey(code, m_info.GetColumnCount()))
-        ShowItem(item);
+    GoTo(m_selection.PressKey(code, m_info.GetColumnCount()));
     UpdateCells();
     UpdateCommands();
 }

@@ -69,7 +69,6 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
-    void mouseDoubleClickEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
 
@@ -97,14 +96,17 @@ private:
     void TellScreenReaders(const XpSharedPtr<BcThumbnailItem>& current);
     QPoint GetOffset() const;
     XpRect GetVisibleArea() const;
+    void GoTo(const Item& item);
     void ShowItem(const Item& item);
 
     void KeepStill();
     std::vector<Place> GetPlaces() const;
+    void ForgetAim();
     void ForgetPlaces();
     void Aim(const QPoint& point);
     std::optional<QPoint> FindMove();
     XpPoint ToGrid(const QPoint& point) const;
+    bool IsFar(const XpPoint& point) const;
     Item FindItem(const XpPoint& point) const;
     void SelectPressed();
     void MoveBand();
@@ -137,11 +139,12 @@ private:
     bool m_isWaiting = false; // until it rests
     Gesture m_gesture = Gesture::None;
     bool m_isDoubleClick = false;
+    bool m_isBegunAnew = false;   // by what would have been a second click, but for a key before it
     Qt::KeyboardModifiers m_keys; // Shift and Ctrl, which extend the selection
     bool m_isRemoval = false;     // of a selected one, unless Ctrl is held to drag a copy of it
     BcThumbnailItems m_selected;  // before the band
     Place m_aim;                  // what he has clicked, and where he saw it
-    QElapsedTimer m_sinceAim;
+    QElapsedTimer m_sinceAim;     // or since he has gone on
     bool m_hasMissed = false;
     QPoint m_move;    // of that picture, which he hadn't seen when the gesture began
     XpPoint m_start;  // of the gesture, in the grid

@@ -69,10 +69,13 @@ void BmWidgetView::SetOpen(bool isOpen)
     emit Toggled(isOpen);
 }
 
-// Others have opened or closed above.
+// Others have opened or closed above. The versions also move when a notice pushes their splitter, and stay
+// where they are seen.
 void BmWidgetView::moveEvent(QMoveEvent*)
 {
-    RefuseClicks();
+    const int top = mapTo(window(), QPoint()).y();
+    if (std::exchange(m_top, top) != top)
+        RefuseClicks();
 }
 
 void BmWidgetView::RefuseClicks()

@@ -210,6 +210,8 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
     IBmBrowserView* const browser =
         BfGetViewMode() == BF_VIEW_MODE_EDIT ? nullptr : BmGetWindow().GetBrowser();
     const int code = browser && !UsesArrows(focus) ? GetBrowserCode(key) : 0;
+    if (code && UsesReturn(focus))
+        browser->GetWidget()->setFocus(); // the next Return means the picture that the arrows reach
     if (code)
         browser->receiveKeyDown(code);
     const bool isTyped = UsesArrows(focus) && !key.modifiers(); // as an "é"

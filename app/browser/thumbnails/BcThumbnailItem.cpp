@@ -270,8 +270,6 @@ bool BcThumbnailItem::HitTest(const XpPoint& point) const
 
 bool BcThumbnailItem::ClickButtonAt(const XpPoint& point)
 {
-    if (!GetPreview())
-        return false;
     const auto isHit = [&](const CBcPixmapButton& button) { return button.HitTest(point); };
     const auto label = std::ranges::find_if(m_labelButtons, isHit);
     const auto star = std::ranges::find_if(m_rateButtons, isHit);

@@ -94,7 +94,7 @@ public:
     void SetCellOrigin(const XpPoint& origin) { m_cellOrigin = origin; }
     XpRect GetImageRect() const;
     bool HitTest(const XpPoint& point) const; // the edges too
-    // Changes the star or label at a point of the grid. False when there is none, or no thumbnail.
+    // Changes the star or label at a point of the grid. False when there is none.
     bool ClickButtonAt(const XpPoint& point);
     // The same by their number. The last star that is lit goes out.
     void ClickStar(xpint32 index);

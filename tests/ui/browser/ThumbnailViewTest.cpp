@@ -516,6 +516,7 @@ TEST_F(GridThreads, MeansThePictureThatTheUserHasSeen)
     const auto clickAtOnce = [&](const std::string& name) {
         const auto seen = m_grid.GetItemOnScreen(1);
         WaitFor(add(name));
+        m_grid.receiveKeyDown(right);                             // moves nothing below the pointer
         QTest::mouseMove(&m_grid, GetMiddle('b') + QPoint(1, 0)); // by a hand that isn't quite still
         Click('b');
         const bool isSeen = m_browser.GetCurrentItem() == seen;
@@ -578,14 +579,45 @@ TEST_F(GridThreads, SkipsNoPictureWhenTheCurrentOneHasJustGone)
     EXPECT_TRUE(pressAtOnce() || pressAtOnce() || pressAtOnce());
 }
 
-TEST_F(GridThreads, MeansWhatTheUserHasScrolledToBetweenTwoClicks)
+// However soon the second click comes, it is a first one for what he has gone to.
+TEST_F(GridThreads, MeansWhatTheUserHasGoneToBetweenTwoClicks)
 {
+    QScrollBar& place = *m_area.verticalScrollBar();
+    struct Case
+    {
+        const char* name;
+        std::function<void()> step;
+        const char* expected;
+    };
+    const Case cases[] = {
+        {"by the wheel", [&] { place.triggerAction(QAbstractSlider::SliderToMaximum); }, "e:e"},
+        {"by an arrow that scrolls",
+         [&] {
+             m_grid.receiveKeyDown(down);
+             m_grid.receiveKeyDown(down);
+         },
+         "e:e"},
+        {"by an arrow that doesn't", [&] { m_grid.receiveKeyDown(right); }, "a:a"},
+        {"by a key that changes what is current",
+         [&] {
+             m_browser.SetCurrentItem(9);
+             m_grid.scrollToCurrentItem();
+         },
+         "e:e"},
+    };
     QTest::qWait(300); // the pictures have just come
-    Click('a');
-    m_area.verticalScrollBar()->triggerAction(QAbstractSlider::SliderToMaximum);
-    Send(QEvent::MouseButtonDblClick, GetMiddle('a'));
-    EXPECT_EQ(GetState(), "e:e");
-    Send(QEvent::MouseButtonRelease, GetMiddle('a'));
+    for (const Case& each : cases) {
+        place.setValue(0);
+        Click('a');
+        each.step();
+        Send(QEvent::MouseButtonDblClick, GetMiddle('a'));
+        Send(QEvent::MouseButtonRelease, GetMiddle('a'));
+        EXPECT_EQ(GetState(), each.expected) << each.name;
+        EXPECT_EQ(m_application.m_viewMode, 0) << each.name;
+        Send(QEvent::MouseButtonPress, GetMiddle('a')); // the toolkit counts anew after two
+        Send(QEvent::MouseButtonRelease, GetMiddle('a'));
+        EXPECT_EQ(std::exchange(m_application.m_viewMode, 0), BF_VIEW_MODE_EDIT) << each.name;
+    }
 }
 
 // Or the next click would meet others than those that he works with.

@@ -311,6 +311,25 @@ TEST_F(Column, TakesNoClickWhereAnotherPaletteHasJustBeen)
     EXPECT_FALSE(takesClicks(0));
 }
 
+TEST_F(Column, TakesClicksForTheVersionsWhenOnlyTheirSplitterMoves)
+{
+    auto* split = panel.findChild<BmMainSplitView*>();
+    const QWidget& versions = *static_cast<BmWidgetView*>(split->widget(1))->getView();
+    const auto takesClicks = [&] {
+        return versions.isAncestorOf(panel.childAt(versions.mapTo(&panel, QPoint(2, 2))));
+    };
+    EXPECT_TRUE(WaitWithWindows(takesClicks));
+    for (const bool isAsShot : {true, false}) {
+        const int place = split->y();
+        panel._enableByAsShot(isAsShot); // with a notice
+        while (split->y() == place)
+            QCoreApplication::sendPostedEvents(); // but no timer
+        EXPECT_TRUE(takesClicks()) << isAsShot;
+    }
+    panel.resize(325, 1000);
+    EXPECT_FALSE(takesClicks()); // they have moved
+}
+
 TEST_F(Column, ShowsWhatTheUserOpens)
 {
     panel.resize(325, 700);

@@ -268,8 +268,13 @@ TEST_F(Commands, LeaveTheArrowsToTheBrowser)
     }
     BmGetWindow().activateWindow();
     WaitFor([] { return BmGetWindow().isActiveWindow(); });
-    browser->codes.clear();
-    browser->setFocus(); // a text field
+    // The next Return means the picture that they have reached, and no button that was used before.
+    QPushButton button(&BmGetWindow());
+    button.show();
+    button.setFocus();
+    QTest::keyClick(&button, Qt::Key_Right);
+    EXPECT_TRUE(browser->hasFocus());
+    browser->codes.clear(); // from here on it is a text field
     QTest::keyClick(browser, Qt::Key_Left);
     BmGetWindow().menuBar()->setFocus(); // as after Alt
     QTest::keyClick(BmGetWindow().menuBar(), Qt::Key_Left);

@@ -71,17 +71,14 @@ protected:
 
 } // namespace
 
+// Also before its thumbnail is there: the marks are.
 TEST_F(ThumbnailItem, TakesClicksOnItsMarks)
 {
-    const BcPreviewCache cache;
     const auto item = MakeItem("a.JPG", MakeJpeg(60, 40));
     for (int i = 0; i < 3; ++i)
         item->m_labelButtons[size_t(i)].SetPosition({15 * i, 0});
     for (int i = 0; i < 5; ++i)
         item->m_rateButtons[size_t(i)].SetPosition({15 * i, 15});
-    EXPECT_FALSE(item->ClickButtonAt({31, 16})) << "there is no thumbnail yet";
-    item->LoadThumbnail();
-
     struct Case
     {
         XpPoint point;
