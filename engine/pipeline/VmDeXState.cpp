@@ -208,7 +208,7 @@ VmCellMap Reduce(const VmCellMap& map, int side, const NonLinearities& curve)
             for (int row = y * side; row < endY; ++row)
                 sum = std::accumulate(map.GetRow(row) + x * side, map.GetRow(row) + endX, sum);
             const int count = (endY - y * side) * (endX - x * side);
-            coarse.GetRow(y)[x] = int16_t(curve.Encode(int(sum / count)));
+            coarse.GetRow(y)[x] = int16_t(curve.EncodeOverall(int(sum / count)));
         }
     }
     return coarse;

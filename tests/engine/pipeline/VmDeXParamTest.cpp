@@ -10,11 +10,13 @@
 #include "VmTile.h"
 #include "VmUserParameter.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <random>
 #include <type_traits>
+#include <vector>
 
 using namespace quor_velmic;
 
@@ -63,6 +65,25 @@ protected:
         return (dex.responses[level] & 0xFFFF) / (4.0 * level);
     }
 
+    // What becomes of the rough picture, if all of its rows have these levels.
+    std::vector<uint16_t> Adjust(const std::vector<uint16_t>& levels)
+    {
+        VmParameter parameter;
+        EXPECT_EQ(parameter.Setup(request), VmErrorNone);
+        EXPECT_EQ(parameter.Prepare(request), VmErrorNone);
+        const int width = int(levels.size());
+        VmTile tile({0, 0, width - 1, 2}, nullptr, &parameter);
+        auto set = std::make_unique<VmPlanarSet>();
+        EXPECT_EQ(set->Create(VmPlanarFormatRGB, width, 3), VmErrorNone);
+        for (int i = 0; i < 9; ++i)
+            std::ranges::copy(levels, set->GetPlanar(i / 3)->GetRow(i % 3));
+        tile.SetPlanarSet(std::move(set), nullptr);
+        tile.workRect = {0, 0, width - 1, 2};
+        EXPECT_EQ(VmTaskDexRough(nullptr).Execute(&tile, &request), VmErrorNone);
+        const uint16_t* row = tile.planarSet->GetPlanar(1)->GetRow(1);
+        return {row + 1, row + width - 1};
+    }
+
     VmPNX image;
     VmRenderRequest request;
     Property& camera = image.m_baseProperty.emplace();
@@ -95,6 +116,23 @@ TEST_F(DynamicRange, BrightensShadowsAndSparesLights)
     settings.KVDAnkle = 0;
     const auto none = Prepare();
     EXPECT_NEAR(GetToneGain(*none, dark), GetToneGain(*none, bright), 0.01);
+}
+
+TEST_F(DynamicRange, KeepsWhiteSpecksOutOfDarkAreas)
+{
+    settings.KVDAnkle = 100;
+    settings.Exposure = 600;
+    camera.m_dex7909[1] = 2560; // stops for the shadows, 1024 for each
+    camera.m_dex7909[2] = 0;
+
+    Fill(8, 9000);
+    for (const int detail : {0, 25, 50}) {
+        settings.KVDShadowDetail = detail;
+        std::vector<uint16_t> noise(30, 16);
+        noise[15] = 4;
+        noise = Adjust(noise);
+        EXPECT_LT(noise[14], noise[12]) << detail;
+    }
 }
 
 TEST_F(DynamicRange, MakesNewMapsForNewPicturesOnly)
