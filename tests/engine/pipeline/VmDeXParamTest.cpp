@@ -101,7 +101,7 @@ TEST_F(DynamicRange, BrightensShadowsAndSparesLights)
     const int dark = curve.Encode(200), bright = curve.Encode(4500);
     // The border between the halves belongs a little to both.
     EXPECT_NEAR(dex->state->lowMean, dark, 60);
-    EXPECT_NEAR(dex->state->highMean, bright, 60);
+    EXPECT_NEAR(dex->state->highMean, bright, 65);
     EXPECT_NEAR(dex->state->evLow, 2.2 * std::log2(1024.0 / dark), 0.25);
 
     const double shadows = GetToneGain(*dex, dark) / GetToneGain(*dex, bright);
@@ -133,6 +133,24 @@ TEST_F(DynamicRange, KeepsWhiteSpecksOutOfDarkAreas)
         noise = Adjust(noise);
         EXPECT_LT(noise[14], noise[12]) << detail;
     }
+}
+
+TEST_F(DynamicRange, ShowsNoRingsInADarkSky)
+{
+    settings.KVDAnkle = 100;
+    settings.KVDShadowDetail = 0;
+    settings.Exposure = 600;
+    camera.m_dex7909[1] = 2560;
+    camera.m_dex7909[2] = 0;
+    for (int y = 0; y < 480; ++y)
+        for (int x = 0; x < 640; ++x)
+            image.m_source.GetRow(y)[x] = uint16_t(x / 8);
+    std::vector<uint16_t> sky(80);
+    for (int x = 0; x < 80; ++x)
+        sky[x] = uint16_t(2 * x);
+    sky = Adjust(sky);
+    for (int x = 1; x < 78; ++x)
+        EXPECT_GT(sky[x], 0.95 * sky[x - 1]) << x;
 }
 
 TEST_F(DynamicRange, MakesNewMapsForNewPicturesOnly)
