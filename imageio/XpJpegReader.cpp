@@ -119,10 +119,6 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         std::ranges::transform(bytes, samples.begin(), [this](unsigned char byte) {
             return uint16_t((isInverted ? 255 - byte : byte) * 257);
         });
-        // Programs that write no profile mean the share of an ink in what the black leaves free.
-        for (size_t black = 3; black < samples.size() && !inks->HasProfile(); black += 4)
-            for (size_t ink = black - 3; ink < black; ++ink)
-                samples[ink] = uint16_t(samples[ink] * (65535U - samples[black]) / 65535);
         inks->Convert(samples.data(), rgb.data(), int(output_width));
         for (size_t x = 0; x < output_width; ++x, row += pixelBytes) {
             for (size_t i = 0; i < 3; ++i)

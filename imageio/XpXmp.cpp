@@ -5,8 +5,8 @@
 
 #include <algorithm>
 #include <expat.h>
-#include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -18,18 +18,13 @@ constexpr int64_t largestXmp = 16 << 20;
 
 constexpr std::string_view spaces = " \t\r\n";
 
-// Names as the parser tells them: the namespace, and then a "|", the name, and maybe another "|" with the
-// prefix.
+// Names as the parser tells them: the namespace, a "|", and the name.
 constexpr std::string_view orientationName = "http://ns.adobe.com/tiff/1.0/|Orientation";
 constexpr std::string_view rdf = "http://www.w3.org/1999/02/22-rdf-syntax-ns#|";
+constexpr std::string_view xml = "http://www.w3.org/XML/1998/namespace|"; // of languages
 constexpr std::string_view valueName = "http://www.w3.org/1999/02/22-rdf-syntax-ns#|value";
 constexpr std::string_view listName = "http://www.w3.org/1999/02/22-rdf-syntax-ns#|RDF"; // of descriptions
 constexpr std::string_view moreName = "http://ns.adobe.com/xmp/note/|HasExtendedXMP";
-
-bool IsName(std::string_view name, std::string_view wanted)
-{
-    return name.starts_with(wanted) && (name.size() == wanted.size() || name[wanted.size()] == '|');
-}
 
 // Tells where the elements and attributes of XMP stand in it.
 class XmpReader
@@ -47,7 +42,6 @@ public:
     {
         m_parser.reset(XML_ParserCreateNS("bytes", '|'));
         XML_SetUnknownEncodingHandler(m_parser.get(), TakeBytesForLetters, nullptr);
-        XML_SetReturnNSTriplet(m_parser.get(), true);
         XML_SetUserData(m_parser.get(), this);
         // Nobody declares entities in XMP. Without them, all that is told stands in the text itself.
         XML_SetStartDoctypeDeclHandler(
@@ -152,12 +146,12 @@ public:
 private:
     void Begin(std::string_view name, const std::vector<Attribute>& attributes) override
     {
-        const bool isOrientation = IsName(name, orientationName);
+        const bool isOrientation = name == orientationName;
         if (isOrientation && m_orientationDepth == 0)
             m_orientationDepth = GetDepth();
         m_isValue = isOrientation || IsValue(name);
         for (const Attribute& attribute : attributes)
-            if (IsName(attribute.name, orientationName) || IsValue(attribute.name))
+            if (attribute.name == orientationName || IsValue(attribute.name))
                 Add(attribute.value, attribute.length);
     }
 
@@ -174,7 +168,7 @@ private:
             Add(position, length);
     }
 
-    bool IsValue(std::string_view name) const { return m_orientationDepth > 0 && IsName(name, valueName); }
+    bool IsValue(std::string_view name) const { return m_orientationDepth > 0 && name == valueName; }
 
     void Add(size_t position, size_t length)
     {
@@ -209,14 +203,7 @@ bool IsDescription(std::string_view property)
 // What is said about a picture: the attributes and elements of its descriptions.
 struct Property
 {
-    Property(std::string_view name, size_t from, size_t to, size_t value)
-        : isDescription(IsDescription(name)), isLink(IsName(name, moreName)), start(from), end(to),
-          longestValue(value)
-    {
-    }
-
-    bool isDescription;
-    bool isLink; // to a second text
+    std::string name;
     size_t start;
     size_t end;
     size_t longestValue; // of it and of those inside
@@ -233,15 +220,16 @@ private:
     void Begin(std::string_view name, const std::vector<Attribute>& attributes) override
     {
         MeasureText();
-        if (m_listDepth == 0 && IsName(name, listName))
+        if (m_listDepth == 0 && name == listName)
             m_listDepth = GetDepth();
         const int depth = m_listDepth > 0 ? GetDepth() - m_listDepth : 0;
         if (depth == propertyDepth)
-            properties.emplace_back(name, GetPosition(), GetEnd(), 0);
+            properties.push_back({std::string(name), GetPosition(), GetEnd(), 0});
         for (const Attribute& attribute : attributes) {
-            if (depth == propertyDepth - 1 && !attribute.name.starts_with(rdf))
-                properties.emplace_back(attribute.name, attribute.start,
-                                        attribute.value + attribute.length + 1, attribute.length);
+            if (depth == propertyDepth - 1 && !attribute.name.starts_with(rdf) &&
+                !attribute.name.starts_with(xml))
+                properties.push_back({std::string(attribute.name), attribute.start,
+                                      attribute.value + attribute.length + 1, attribute.length});
             else if (depth >= propertyDepth)
                 Measure(attribute.length);
         }
@@ -343,7 +331,7 @@ void XpForgetXmpPictures(std::vector<unsigned char>* xmp)
     if (!finder.Read())
         return xmp->clear(); // nobody knows what is in there
     std::erase_if(finder.properties, [](const Property& property) {
-        return property.longestValue < shortest || property.isDescription;
+        return property.longestValue < shortest || IsDescription(property.name);
     });
     Remove(xmp, std::move(finder.properties));
 }
@@ -353,15 +341,20 @@ void XpShortenXmp(std::vector<unsigned char>* xmp, size_t size)
     PropertyFinder finder(AsText(*xmp));
     if (xmp->size() <= size || !finder.Read())
         return;
-    std::vector<Property>& properties = finder.properties;
-    std::ranges::sort(properties, std::greater(), [](const Property& property) {
-        return std::pair(!property.isDescription, property.end - property.start);
+    const auto getLength = [](const Property& property) { return property.end - property.start; };
+    size_t length = xmp->size();
+    for (const Property& property : finder.properties)
+        length -= getLength(property);
+    // What stays, from the most wanted on.
+    std::ranges::sort(finder.properties, {}, [&](const Property& property) {
+        return std::pair(!IsDescription(property.name), getLength(property));
     });
-    auto last = properties.begin();
-    for (size_t rest = xmp->size(); rest > size && last != properties.end(); ++last)
-        rest -= last->end - last->start;
-    properties.erase(last, properties.end());
-    Remove(xmp, std::move(properties));
+    std::erase_if(finder.properties, [&](const Property& property) {
+        const bool hasRoom = length + getLength(property) <= size;
+        length += hasRoom ? getLength(property) : 0;
+        return hasRoom;
+    });
+    Remove(xmp, std::move(finder.properties));
 }
 
 void XpJoinXmp(std::vector<unsigned char>* xmp, std::span<const unsigned char> more)
@@ -379,7 +372,11 @@ void XpJoinXmp(std::vector<unsigned char>* xmp, std::span<const unsigned char> m
     PropertyFinder finder(AsText(joined));
     if (!finder.Read())
         return;
-    std::erase_if(finder.properties, [](const Property& property) { return !property.isLink; });
+    // Programs that don't know the second text write anew what it holds, and others read no text that tells a
+    // property twice.
+    std::set<std::string> names{std::string(moreName)};
+    std::erase_if(finder.properties,
+                  [&](const Property& property) { return names.insert(property.name).second; });
     Remove(&joined, std::move(finder.properties));
     *xmp = std::move(joined);
 }

@@ -25,5 +25,5 @@ void XpForgetXmpPictures(std::vector<unsigned char>* xmp);
 // captions and keywords go last.
 void XpShortenXmp(std::vector<unsigned char>* xmp, size_t size);
 
-// Takes over the properties of a second text, if it can be read.
+// Takes over the properties of a second text that aren't in the first, if it can be read.
 void XpJoinXmp(std::vector<unsigned char>* xmp, std::span<const unsigned char> more);

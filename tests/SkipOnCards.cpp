@@ -52,6 +52,7 @@ const Need needs[] = {
       "XpUserDefaults.FileThatCannotBeReadNowKeepsItsValues"}},
     {"permissions",
      {"BatchThreads.LeaveWriteProtectedFilesAlone", "BfDocumentWriter.KeepsTheOldFileAndSaysSoWhenASaveFails",
+      "LabelInfo.WaitForAWriteProtectedPictureWhereverItIsMoved",
       "MoveFilesFromAProtectedCard.SaysThatNothingWasMovedAndCopyingWorks",
       "SafeSaving.HidesAPrivatePictureFromOthers", "SafeSaving.KeepsTheOldFileWhenSavingFails",
       "SaveSettingsThreads.LeaveWriteProtectedFilesAlone", "StandardFolders.KeepTemporaryFilesFromOtherUsers",

@@ -126,9 +126,9 @@ void Stage(benchmark::State& state, VmStageId first, VmStageId last)
 STAGE(TileDiv);
 STAGE(RawNR);
 STAGE(Demosaic);
+STAGE(SSCS);
 STAGE(Dex);
 STAGE(Distortion);
-STAGE(SSCS);
 STAGE(LinearMatrix);
 STAGE(MainGamma);
 STAGE(RGB2YCC);
@@ -142,7 +142,7 @@ STAGE(CCNRYCC);
 STAGE(ToneCurve);
 STAGE(ShadeCorrection);
 // Those that run together while a few rows are in the cache.
-STAGES(FromSSCS, SSCS, ChromaSuppres);
+STAGES(FromLinearMatrix, LinearMatrix, ChromaSuppres);
 STAGES(FromYGamma, YGamma, Lut3D);
 
 } // namespace

@@ -98,7 +98,11 @@ void VmConvertToYcc(const VmPixelRow& row, const int16_t* weights)
     const Mixer standard(2449, 4809, 934);
     for (int x = 0; x < row.count; x += laneCount) {
         const Pixels pixels(row, x);
-        const Samples r = pixels.Get(0), g = pixels.Get(1), b = pixels.Get(2);
+        Samples r = pixels.Get(0), g = pixels.Get(1), b = pixels.Get(2);
+        // Strong red or blue light has the other colours below 0, and little luminance for them to take away.
+        // Near black they may lie there: noise spreads colours by up to 4096.
+        const Samples lowest = Smaller(SubtractLimited(Larger(r, b), All(4096)), Samples{});
+        r = Larger(r, lowest), g = Larger(g, lowest);
         const Both luminance = camera(r, g, b);
         const Samples y = (standard(r, g, b) >> 13).Limited();
         // Keeps 16 bits without limiting them.
@@ -139,11 +143,7 @@ void VmFadeChroma(const VmPixelRow& row, const VmChromaFade& fade)
         const Pixels pixels(row, x);
         const Samples differences[] = {SwitchOffset(pixels.Get(1)), SwitchOffset(pixels.Get(2))};
         const Samples y = pixels.Get(0);
-        // Strong blue light can have a luminance below 0, as its red and green have. It is no shadow: all
-        // real colours have more than this for their differences.
-        const Samples strongest = Larger(differences[0], differences[1]);
-        const Samples light = Larger(y, SubtractLimited(strongest, All(4096)) >> 4);
-        const Samples below = Limit(SubtractLimited(All(fade.low), light), 0, lowReach);
+        const Samples below = Limit(SubtractLimited(All(fade.low), y), 0, lowReach);
         const Samples above = below > 0 ? Samples{} : Limit(SubtractLimited(y, All(fade.high)), 0, highReach);
         Samples loss{};
         if (IsAny((below | above) > 0))

@@ -37,5 +37,5 @@ struct VmChromaFade
     int32_t highSlope;
 };
 
-// Negative luminance becomes 0. The colours of strong light stay, however low its luminance is.
+// Negative luminance becomes 0.
 VM_DECLARE_KERNEL(void, VmFadeChroma, const VmPixelRow& row, const VmChromaFade& fade)

@@ -88,9 +88,14 @@ error VmTaskChromaSuppres::Prepare(const VmRenderRequest&, const VmParameter* pa
     const Lights lights = GetLights(property, stops);
 
     // The threshold is meant for the light that the camera saw.
-    const int encoded = (*parameter->inverseYGammaTable)[std::clamp(lights.gain, 0, 0x3FFF)];
-    const int16_t exposed = Saturate16((*parameter->inverseMainGammaTable)[encoded] * exposure);
-    const int high = (*parameter->yGammaTable)[(*parameter->mainGammaTable)[exposed]];
+    const VmGammaTable& encode = *parameter->mainGammaTable;
+    const VmGammaTable& decode = *parameter->inverseMainGammaTable;
+    const auto expose = [&](int level) { return encode[Saturate16(decode[level] * exposure)]; };
+    const int seen = std::clamp(lights.gain, 0, 0x3FFF);
+    int high = (*parameter->yGammaTable)[expose((*parameter->inverseYGammaTable)[seen])];
+    // Contrast must not lower it in darker pictures, or bright colours would turn grey.
+    if (stops < 0)
+        high = std::max<int>(high, expose(seen));
     const int low = lights.gain ? property.m_chromaSuppress7881 * high / lights.gain : 0;
 
     // Pictures that are made about one stop darker lose more of it.

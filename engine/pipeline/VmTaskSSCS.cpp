@@ -2,9 +2,11 @@
 
 #include "Property.h"
 #include "VmParameter.h"
+#include "VmSaturate.h"
 #include "VmTilePixels.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace quor_velmic {
 
@@ -13,10 +15,15 @@ error VmTaskSSCS::Prepare(const VmRenderRequest&, const VmParameter* parameter)
     if (!parameter || !parameter->property)
         return VmErrorFailed;
     const Property& property = *parameter->property;
+    // The sensor's levels move with the exposure. The picture's own white counts as well, unless the dynamic
+    // range is still to bring lights below it.
+    const double exposure = std::exp2(parameter->exposure / 300.0);
+    const double scale = parameter->dexParam ? exposure : std::min(exposure, 1.0);
+    const auto expose = [scale](int level) { return Saturate16(std::max(level, 0) * scale); };
     m_level = {};
-    m_level.saturation = property.m_nrParam[8];
+    m_level.saturation = expose(property.m_nrParam[8]);
     for (int colour = 0; colour < 3; ++colour) {
-        m_level.thresholds[colour] = std::max<int16_t>(property.m_nrParam[9 + colour], 0);
+        m_level.thresholds[colour] = expose(property.m_nrParam[9 + colour]);
         for (int position = 0; position < 4; ++position) {
             if (property.m_cfaPattern[position] == colour)
                 m_level.weights[colour] += property.m_dex78F7[position];

@@ -97,7 +97,7 @@ TEST(XpXmp, LeavesOutHistoriesBeforeTitles)
         {all.size(), all},
         {all.size() - 1, Packet(" xmp:Rating='5'", caption + settings)},
         {7000, Packet(" xmp:Rating='5'", caption)},
-        {1000, Packet("", "")},
+        {1000, Packet(" xmp:Rating='5'", "")},
     };
     for (const Case& c : cases) {
         std::vector<unsigned char> xmp = Bytes(all);
@@ -120,6 +120,21 @@ TEST(XpXmp, JoinsWhatIsInTwoParts)
     XpJoinXmp(&xmp, Bytes(second));
     const size_t start = second.find("<rdf:Description"), end = second.find("</rdf:RDF>");
     std::string joined = Packet(note, "<xmp:Label>Red</xmp:Label>");
+    joined.insert(joined.find("</rdf:RDF>"), second.substr(start, end - start));
+    EXPECT_EQ(Text(xmp), joined);
+}
+
+TEST(XpXmp, KeepsTheFirstOfTwoPartsWhereBothTellAProperty)
+{
+    const std::string about = " xml:lang='en'";
+    const std::string nested = "<g:Inside rdf:parseType='Resource'><xmp:Label>Blue</xmp:Label></g:Inside>";
+    std::vector<unsigned char> xmp = Bytes(Packet(about + " xmp:Rating='5'", nested));
+    XpJoinXmp(&xmp, Bytes(Packet(about + " xmlns:a='http://ns.adobe.com/xap/1.0/' a:Label='Red'",
+                                 "<a:Rating>1</a:Rating><g:Inside/>" + caption)));
+    const std::string second =
+        Packet(about + " xmlns:a='http://ns.adobe.com/xap/1.0/' a:Label='Red'", caption);
+    const size_t start = second.find("<rdf:Description"), end = second.find("</rdf:RDF>");
+    std::string joined = Packet(about + " xmp:Rating='5'", nested);
     joined.insert(joined.find("</rdf:RDF>"), second.substr(start, end - start));
     EXPECT_EQ(Text(xmp), joined);
 }

@@ -137,7 +137,7 @@ void PrintIndex::PaintCell(QPainter& painter, const QRect& cell, const Entry& en
     const QRect texts = cell.adjusted(0, picture.height(), 0, 0);
     QRect place({}, entry.thumbnail.size().scaled(picture.size(), Qt::KeepAspectRatio));
     place.moveCenter(picture.center());
-    PaintReduced(painter, place, entry.thumbnail);
+    PaintSmoothly(painter, place, entry.thumbnail);
 
     const int lineHeight = texts.height() / linesPerCell;
     Caption caption(painter, texts, lineHeight);
@@ -158,12 +158,12 @@ void PrintIndex::PaintMarks(QPainter& painter, const QRect& line, const BcThumbn
     const BcMarks marks = item.GetMarks();
     QRect place(line.topLeft(), QSize(line.height(), line.height()));
     for (int star = 0; star < 5; ++star) {
-        PaintReduced(painter, place, m_stars[marks.HasStar(star)]);
+        PaintSmoothly(painter, place, m_stars[marks.HasStar(star)]);
         place.translate(place.width(), 0);
     }
     place.moveLeft(line.right() + 1 - 3 * place.width());
     for (int label = 0; label < 3; ++label) {
-        PaintReduced(painter, place, m_labels[size_t(label)][marks.HasLabel(label)]);
+        PaintSmoothly(painter, place, m_labels[size_t(label)][marks.HasLabel(label)]);
         place.translate(place.width(), 0);
     }
 }

@@ -2,6 +2,10 @@
 
 #include "ToQRect.h"
 
+#include <QPaintEngine>
+
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 namespace {
@@ -15,6 +19,24 @@ void Snap(xpint32& first, xpint32& last, xpint32 pageFirst, xpint32 pageLast)
         return;
     first = pageFirst;
     last = pageLast;
+}
+
+// PDF files draw pixels as squares, which show on paper where they are large: what is seen of such a picture
+// is drawn in smaller ones. Null where it has them already.
+QImage Enlarge(const QImage& picture, const QRect& place, const QRect& part)
+{
+    constexpr double coarse = 150 / 72.0, fine = 300 / 72.0; // pixels in a point
+    constexpr double mostPixels = 5e7;                       // whoever looks at a poster stands further away
+    const double scale = std::min(fine, std::sqrt(mostPixels / part.width() / part.height()));
+    if (picture.width() >= place.width() * std::min(coarse, scale))
+        return {};
+    QImage enlarged((part.size().toSizeF() * scale).toSize(), QImage::Format_RGB32);
+    enlarged.fill(Qt::white);
+    QPainter painter(&enlarged);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.setWindow(part);
+    painter.drawImage(place, picture);
+    return enlarged;
 }
 
 } // namespace
@@ -33,15 +55,21 @@ void PaintPicturePage(QPainter& painter, const QRect& target, const QImage& pict
     Snap(place.top, place.bottom, page.top, page.bottom);
     painter.save();
     painter.setClipRect(target);
-    PaintReduced(painter, ToQRect(place), picture);
+    PaintSmoothly(painter, ToQRect(place), picture);
     painter.restore();
 }
 
-void PaintReduced(QPainter& painter, const QRect& place, const QImage& picture)
+void PaintSmoothly(QPainter& painter, const QRect& place, const QImage& picture)
 {
     const QSize pixels = painter.deviceTransform().mapRect(QRectF(place)).size().toSize();
-    const bool isLarger = picture.width() > pixels.width() && !pixels.isEmpty();
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(
-        place, isLarger ? picture.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation) : picture);
+    if (picture.width() > pixels.width() && !pixels.isEmpty())
+        return painter.drawImage(place,
+                                 picture.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    if (painter.paintEngine()->type() == QPaintEngine::Pdf) {
+        const QRect part = painter.hasClipping() ? place & painter.clipBoundingRect().toRect() : place;
+        if (const QImage enlarged = Enlarge(picture, place, part); !enlarged.isNull())
+            return painter.drawImage(part, enlarged);
+    }
+    painter.drawImage(place, picture);
 }

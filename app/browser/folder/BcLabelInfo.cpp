@@ -156,7 +156,9 @@ void BcLabelInfo::Confirm(const XpString& path)
     if (!label)
         return;
     SaveWithNext(folder);
-    if (!label->picture.content.IsRead() || label->picture.isRateDue)
+    // The stars of a protected picture wait for the next look at the folder: with thousands of them, to try
+    // all after each that comes takes long.
+    if (!label->picture.content.IsRead() || (label->picture.isRateDue && !XpIsPathReadOnly(path)))
         FindOut(folder);
 }
 

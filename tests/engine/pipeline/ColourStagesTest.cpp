@@ -37,6 +37,8 @@ TEST(ColourStages, PixelsCloseToSaturationLoseTheirColour)
         std::array<int16_t, 4> levels; // saturation, thresholds of R, G and B
         std::array<uint8_t, 4> weights;
         int highest;
+        int exposure = 0;
+        double exposureOfLevels = 1;
     };
     const Case cases[] = {
         {"default", {9414, 0, 6, 0}, {32, 32, 32, 32}, 12000},
@@ -44,6 +46,8 @@ TEST(ColourStages, PixelsCloseToSaturationLoseTheirColour)
         {"short ramps", {5010, 5009, 5000, 4980}, {40, 20, 30, 38}, 5100},
         {"long ramps", {32767, 0, 0, 0}, {32, 32, 32, 32}, 32767},
         {"threshold at saturation", {9414, 100, 9414, 100}, {32, 32, 32, 32}, 32767},
+        {"two stops darker", {6040, 4300, 4200, 4100}, {32, 32, 32, 32}, 3000, -600, 0.25},
+        {"brighter", {6040, 4300, 4200, 4100}, {32, 32, 32, 32}, 8191, 300},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -53,10 +57,12 @@ TEST(ColourStages, PixelsCloseToSaturationLoseTheirColour)
         property.m_dex78F7 = c.weights;
         VmParameter parameter;
         parameter.property = &property;
+        parameter.exposure = c.exposure;
         VmTaskSSCS stage(nullptr);
         const SampleRange range{std::max(c.highest - 12000, 0), c.highest};
-        ExpectPixels(stage, {}, &parameter, {range, range, range},
-                     [&](Pixel in, int, int) { return FadeSaturatedPlainly(property, in); });
+        ExpectPixels(stage, {}, &parameter, {range, range, range}, [&](Pixel in, int, int) {
+            return FadeSaturatedPlainly(property, c.exposureOfLevels, in);
+        });
     }
 }
 

@@ -44,6 +44,26 @@ std::array<double, 3> ColourOf(const std::vector<uint8_t>& rgb, int width, int h
     return sum;
 }
 
+// A small picture of nothing but this light.
+std::unique_ptr<IVmImage> TakePictureOf(const LinearRgb& light)
+{
+    Shot shot;
+    shot.width = 256;
+    shot.height = 256;
+    const MemoryFile file(Photograph([&](float, float) { return light; }, shot).Bytes());
+    std::unique_ptr<IVmImage> image;
+    EXPECT_EQ(OpenImage(image, file.Get(), VmImageTypePNX), VmErrorNone);
+    EXPECT_EQ(image->Load(file.Get()), VmErrorNone);
+    return image;
+}
+
+std::array<double, 3> Develop(IVmImage& image, VmUserParameter settings, VmRenderMode mode)
+{
+    DevelopedPicture picture;
+    EXPECT_EQ(picture.Develop(image, settings, VmImageTypePNX, mode), VmErrorNone);
+    return ColourOf(picture.GetRgb(), picture.GetWidth(), picture.GetHeight(), 5);
+}
+
 } // namespace
 
 // The engine's work with several threads has tests of its own, so these colours do without the thread
@@ -101,25 +121,63 @@ TEST(Development, ShowsTheColoursOfTheScene)
     TerminateEngine();
 }
 
-// Such light lies outside the colours of every screen: red and green are below 0.
-TEST(Development, KeepsTheBlueOfStageLights)
+// Such light lies outside the colours of every screen: two colours are below 0.
+TEST(Development, KeepsTheColourOfStageLights)
 {
     ASSERT_EQ(InitializeEngine(), 0);
-    for (const float green : {0.0F, -0.02F, -0.04F, -0.06F}) {
-        Shot shot;
-        shot.width = 256;
-        shot.height = 256;
-        const auto light = [green](float, float) { return LinearRgb{-0.01F, green, 0.5F}; };
-        const MemoryFile file(Photograph(light, shot).Bytes());
-        std::unique_ptr<IVmImage> image;
-        ASSERT_EQ(OpenImage(image, file.Get(), VmImageTypePNX), VmErrorNone);
-        ASSERT_EQ(image->Load(file.Get()), VmErrorNone);
+    for (const int strong : {0, 1, 2}) {
+        for (const float others : {0.0F, -0.02F, -0.04F, -0.06F}) {
+            const auto get = [&](int colour) { return colour == strong ? 0.5F : others; };
+            const auto image = TakePictureOf({get(0), get(1), get(2)});
+            for (const int isAdvanced : {0, 1}) {
+                VmUserParameter settings = *image->GetVersion(0);
+                settings.FlagHueTurnBlock = isAdvanced;
+                const auto colour = Develop(*image, settings, VmRenderModeFull);
+                for (int i = 0; i < 3; ++i)
+                    EXPECT_NEAR(colour[i], i == strong ? 188 : 0, 35) << strong << " " << others;
+            }
+        }
+    }
+    TerminateEngine();
+}
+
+// Green reaches its limit first: what is left of red and blue must not colour a bright sky.
+TEST(Development, KeepsBlownLightsGreyWhenTheyAreDarkened)
+{
+    struct Case
+    {
+        int exposure;
+        int adjustment; // 2: by hand, with the lights as dark as they can be
+    };
+    constexpr Case cases[] = {{-3, 0}, {-150, 0}, {-300, 0}, {-600, 0}, {0, 2}, {-150, 2}, {150, 2}};
+    ASSERT_EQ(InitializeEngine(), 0);
+    const auto image = TakePictureOf({1.25F, 1.4F, 1.55F});
+    for (const VmRenderMode mode : {VmRenderModeFull, VmRenderModeHalf, VmRenderModeRough}) {
+        for (const Case& test : cases) {
+            VmUserParameter settings = *image->GetVersion(0);
+            settings.Exposure = test.exposure;
+            settings.enableKVD = test.adjustment;
+            settings.KVDShoulder = 0;
+            const auto colour = Develop(*image, settings, mode);
+            EXPECT_NEAR(colour[0], colour[1], 4) << mode << " " << test.exposure << " " << test.adjustment;
+            EXPECT_NEAR(colour[2], colour[1], 4) << mode << " " << test.exposure << " " << test.adjustment;
+        }
+    }
+    TerminateEngine();
+}
+
+TEST(Development, KeepsBrightColoursWhenContrastIsRaised)
+{
+    ASSERT_EQ(InitializeEngine(), 0);
+    const auto image = TakePictureOf({1.3F, 0.8F, 0.5F});
+    for (const int isAdvanced : {0, 1}) {
         VmUserParameter settings = *image->GetVersion(0);
-        settings.FlagHueTurnBlock = 0;
-        DevelopedPicture picture;
-        ASSERT_EQ(picture.Develop(*image, settings, VmImageTypePNX, VmRenderModeFull), VmErrorNone);
-        const auto colour = ColourOf(picture.GetRgb(), picture.GetWidth(), picture.GetHeight(), 5);
-        EXPECT_GT(colour[2], 150) << green;
+        settings.FlagHueTurnBlock = isAdvanced;
+        settings.Exposure = -450;
+        const auto plain = Develop(*image, settings, VmRenderModeFull);
+        settings.Contrast = 60;
+        const auto contrasted = Develop(*image, settings, VmRenderModeFull);
+        EXPECT_GT(contrasted[0] - contrasted[2], plain[0] - plain[2] - 5);
     }
     TerminateEngine();
 }

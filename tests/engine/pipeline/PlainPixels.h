@@ -11,11 +11,12 @@
 
 // The stages that work pixel by pixel.
 
-inline Pixel FadeSaturatedPlainly(const quor_velmic::Property& camera, const Pixel& pixel)
+// `exposure` is that of the levels at which the sensor is saturated.
+inline Pixel FadeSaturatedPlainly(const quor_velmic::Property& camera, double exposure, const Pixel& pixel)
 {
     const auto [r, g, b] = pixel;
-    const auto& levels = camera.m_nrParam;
-    const int sat = levels[8], thrR = levels[9], thrG = levels[10], thrB = levels[11];
+    const auto level = [&](int i) { return int(camera.m_nrParam[i] * exposure); };
+    const int sat = level(8), thrR = level(9), thrG = level(10), thrB = level(11);
     const auto& weights = camera.m_dex78F7;
     const int wR = weights[1], wG = weights[0] + weights[3], wB = weights[2];
     if (r <= thrR || g <= thrG || b <= thrB || sat <= thrG)
@@ -44,7 +45,10 @@ inline Pixel MultiplyPlainly(const quor_velmic::VmParameter& parameter, const Pi
 
 inline Pixel SplitPlainly(const std::array<int16_t, 3>& weights, const Pixel& pixel)
 {
-    const int r = int16_t(pixel[0]), g = int16_t(pixel[1]), b = int16_t(pixel[2]);
+    int r = int16_t(pixel[0]), g = int16_t(pixel[1]), b = int16_t(pixel[2]);
+    // Strong red or blue light has the other colours below 0.
+    const int lowest = std::min(std::max(r, b) - 4096, 0);
+    r = std::max(r, lowest), g = std::max(g, lowest);
     const int grey = (2449 * r + 4809 * g + 934 * b) >> 13;
     return {(weights[0] * r + weights[1] * g + weights[2] * b) >> 13, std::clamp(r - grey + 32768, 0, 65535),
             std::clamp(b - grey + 32768, 0, 65535)};
@@ -64,6 +68,8 @@ struct PlainFade
         const int encoded = (*parameter.inverseYGammaTable)[gain];
         const int exposed = std::min(int((*parameter.inverseMainGammaTable)[encoded] * exposure), 32767);
         high = (*parameter.yGammaTable)[encode[exposed]];
+        if (parameter.exposure < 0) // whatever the contrast
+            high = std::max<int>(high, encode[int((*parameter.inverseMainGammaTable)[gain] * exposure)]);
         low = parameter.property->m_chromaSuppress7881 * high / gain;
         high += int(-1200 * boost);
         lowSlope = int(parameter.property->m_chromaSuppress7880 / exposure);
@@ -74,11 +80,9 @@ struct PlainFade
 inline Pixel FadePlainly(const PlainFade& fade, const Pixel& pixel)
 {
     const int y = int16_t(pixel[0]);
-    // Strong blue light is no shadow.
-    const int light = std::max(y, (std::max(pixel[1], pixel[2]) - 32768 - 4096) >> 4);
     int k = 255;
-    if (light < fade.low)
-        k -= ((fade.low - light) * fade.lowSlope) >> 12;
+    if (y < fade.low)
+        k -= ((fade.low - y) * fade.lowSlope) >> 12;
     else if (y > fade.high)
         k -= ((y - fade.high) * fade.highSlope) >> 12;
     k = std::clamp(k, 0, 255);

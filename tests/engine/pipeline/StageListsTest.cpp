@@ -33,20 +33,20 @@ TEST(StageLists, HoldEveryStageWhenEverythingIsOn)
     property.m_distortionCount = 16;
     property.m_tag794A = 1;
 
-    const std::vector<Id> full{Id::TileDiv,    Id::RawNR,         Id::Demosaic,       Id::Dex,
-                               Id::Distortion, Id::SSCS,          Id::LinearMatrix,   Id::MainGamma,
-                               Id::RGB2YCC,    Id::ChromaSuppres, Id::Sharpness,      Id::YGamma,
-                               Id::Lut3D,      Id::YNR,           Id::Effect,         Id::RGBConversion,
-                               Id::CCNRYCC,    Id::ToneCurve,     Id::ShadeCorrection};
-    const std::vector<Id> half{Id::TileDivHalf, Id::RawNRHalf,      Id::DemosaicHalf,  Id::DexHalf,
-                               Id::Distortion,  Id::SSCS,           Id::LinearMatrix,  Id::MainGamma,
+    const std::vector<Id> full{Id::TileDiv, Id::RawNR,         Id::Demosaic,       Id::SSCS,
+                               Id::Dex,     Id::Distortion,    Id::LinearMatrix,   Id::MainGamma,
+                               Id::RGB2YCC, Id::ChromaSuppres, Id::Sharpness,      Id::YGamma,
+                               Id::Lut3D,   Id::YNR,           Id::Effect,         Id::RGBConversion,
+                               Id::CCNRYCC, Id::ToneCurve,     Id::ShadeCorrection};
+    const std::vector<Id> half{Id::TileDivHalf, Id::RawNRHalf,      Id::DemosaicHalf,  Id::SSCS,
+                               Id::DexHalf,     Id::Distortion,     Id::LinearMatrix,  Id::MainGamma,
                                Id::RGB2YCC,     Id::ChromaSuppres,  Id::Sharpness,     Id::YGamma,
                                Id::Lut3D,       Id::Effect,         Id::RGBConversion, Id::CCNRYCC,
                                Id::ToneCurve,   Id::ShadeCorrection};
-    const std::vector<Id> rough{Id::TileDivRough, Id::DemosaicRough,  Id::DexRough, Id::Distortion,
-                                Id::LinearMatrix, Id::MainGamma,      Id::RGB2YCC,  Id::ChromaSuppres,
-                                Id::YGamma,       Id::Lut3D,          Id::Effect,   Id::RGBConversion,
-                                Id::ToneCurve,    Id::ShadeCorrection};
+    const std::vector<Id> rough{Id::TileDivRough,  Id::DemosaicRough, Id::SSCS,           Id::DexRough,
+                                Id::Distortion,    Id::LinearMatrix,  Id::MainGamma,      Id::RGB2YCC,
+                                Id::ChromaSuppres, Id::YGamma,        Id::Lut3D,          Id::Effect,
+                                Id::RGBConversion, Id::ToneCurve,     Id::ShadeCorrection};
     for (const int monochromeOrSepia : {16, 17}) {
         property.m_styleMode = monochromeOrSepia;
         EXPECT_EQ(List(VmPipelineFull, settings, &property), full);
@@ -67,9 +67,9 @@ TEST(StageLists, LeaveOutWhatTheSettingsDoNotNeed)
     const std::vector<Id> full{Id::TileDiv,   Id::Demosaic, Id::SSCS,          Id::LinearMatrix,
                                Id::MainGamma, Id::RGB2YCC,  Id::ChromaSuppres, Id::Sharpness,
                                Id::YGamma,    Id::Lut3D,    Id::RGBConversion};
-    const std::vector<Id> rough{Id::TileDivRough, Id::DemosaicRough, Id::LinearMatrix,
-                                Id::MainGamma,    Id::RGB2YCC,       Id::ChromaSuppres,
-                                Id::YGamma,       Id::Lut3D,         Id::RGBConversion};
+    const std::vector<Id> rough{Id::TileDivRough, Id::DemosaicRough, Id::SSCS,          Id::LinearMatrix,
+                                Id::MainGamma,    Id::RGB2YCC,       Id::ChromaSuppres, Id::YGamma,
+                                Id::Lut3D,        Id::RGBConversion};
     EXPECT_EQ(List(VmPipelineFull, settings, &property), full);
     EXPECT_EQ(List(VmPipelineRough, settings, &property), rough);
     EXPECT_EQ(List(VmPipelineNonRAW, settings, nullptr), std::vector{Id::TileDivNonRAW});

@@ -62,12 +62,16 @@ public:
             mosaic = PlainRawNR(camera, m_parameter.rawNrTables, m_settings.nrGain).Run(mosaic);
         Balance(mosaic);
         Demosaic(mosaic);
+        const double exposure = std::exp2(m_parameter.exposure / 300.0);
+        Each([&](const Pixel& pixel) {
+            return FadeSaturatedPlainly(camera, m_parameter.dexParam ? exposure : std::min(exposure, 1.0),
+                                        pixel);
+        });
         if (m_settings.enableKVD != 0)
             EvenOutLight();
         if (m_settings.IsDistortionCorrectionOn())
             StraightenLines();
 
-        Each([&](const Pixel& pixel) { return FadeSaturatedPlainly(camera, pixel); });
         Each([&](const Pixel& pixel) { return MultiplyPlainly(m_parameter, pixel); });
         const auto& gamma = *m_parameter.mainGammaTable;
         Each([&](const Pixel& pixel) {

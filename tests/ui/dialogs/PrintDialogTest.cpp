@@ -11,11 +11,13 @@
 #include "XpFileQueries.h"
 #include "XpRegistry.h"
 
+#include <QBuffer>
 #include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QPainter>
+#include <QPdfWriter>
 #include <QPicture>
 #include <QProgressBar>
 #include <QRadioButton>
@@ -273,5 +275,37 @@ TEST(PrintPage, FitsOrFillsThePaper)
                 if (paper.pixelColor(x, y) == Qt::red)
                     red |= QRect(x, y, 1, 1);
         EXPECT_EQ(red, covered) << size.width() << " " << isWhole;
+    }
+}
+
+TEST(PrintPage, ShowsNoSquaresOnPaper)
+{
+    const struct
+    {
+        QSize picture;
+        bool isWhole;
+        int dotsPerInch; // of the printer
+        QSize pixels;    // in the file
+    } cases[] = {
+        {{1800, 1200}, true, 1200, {1800, 1200}},
+        {{800, 600}, true, 1200, {3000, 2250}},
+        {{2, 2}, true, 600, {2400, 2400}},
+        {{3000, 40}, false, 1200, {3000, 2400}}, // not what lies outside of the page
+    };
+    for (const auto& [size, isWhole, dotsPerInch, pixels] : cases) {
+        QImage picture(size, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        QPdfWriter writer(&file);
+        writer.setPageLayout({QPageSize(QSize(720, 576)), QPageLayout::Portrait, {}});
+        writer.setResolution(dotsPerInch);
+        QPainter painter(&writer);
+        painter.setWindow(0, 0, 720, 576);
+        PaintPicturePage(painter, {0, 0, 720, 576}, picture, isWhole);
+        painter.end();
+        const QByteArray found =
+            QStringLiteral("/Width %1\n/Height %2\n").arg(pixels.width()).arg(pixels.height()).toLatin1();
+        EXPECT_TRUE(file.data().contains(found)) << size.width();
     }
 }

@@ -279,6 +279,15 @@ protected:
     {
         fs::rename((m_folder / from).c_str(), (m_folder / to).c_str());
     }
+    // As this program does.
+    void Move(const XpString& from, const XpString& to) const
+    {
+        m_labels.SendAhead(from, to);
+        EXPECT_EQ(m_labels.Save(XpGetDirectory(to)), XpOK);
+        fs::rename(from.c_str(), to.c_str());
+        m_labels.Confirm(to);
+        m_labels.LetGo(from);
+    }
 
     const Settings m_settings;
     const ScratchFolder m_folder;
@@ -1197,19 +1206,33 @@ TEST_F(LabelInfo, LeaveThePictureItsStarsWhenItIsMovedBack)
     ASSERT_EQ(codec->SetRating(path, 2), XpOK);
     m_labels.SetColors(path, 4, BcAllLabelBits);
     EXPECT_EQ(m_labels.Save(), XpOK);
-    for (const auto& [from, to] : {std::pair(path, elsewhere), {elsewhere, path}}) {
-        m_labels.SendAhead(from, to);
-        EXPECT_EQ(m_labels.Save(XpGetDirectory(to)), XpOK);
-        fs::rename(from.c_str(), to.c_str());
-        m_labels.Confirm(to);
-        m_labels.LetGo(from);
-    }
+    Move(path, elsewhere);
+    Move(elsewhere, path);
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_TRUE(WaitFor([&] { return !m_labels.AreStarsDue(path); }));
     uint32_t stars = 0;
     EXPECT_EQ(codec->GetRating(path, &stars), XpOK);
     EXPECT_EQ(stars, 2U);
     EXPECT_EQ(ReadLabel(path), 4);
+}
+
+TEST_F(LabelInfo, WaitForAWriteProtectedPictureWhereverItIsMoved)
+{
+    const XpString path = m_folder.Write("1.PNX", MakeRaw(false));
+    const XpString elsewhere = m_folder / "a/1.PNX";
+    fs::permissions(path.c_str(), fs::perms(0444));
+    m_labels.SetRate(path, 5);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    Move(path, elsewhere);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_TRUE(m_labels.AreStarsDue(elsewhere));
+
+    fs::permissions(elsewhere.c_str(), fs::perms(0644));
+    Move(elsewhere, path);
+    EXPECT_TRUE(WaitFor([&] { return !m_labels.AreStarsDue(path); }));
+    uint32_t stars = 0;
+    EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK);
+    EXPECT_EQ(stars, 5U);
 }
 
 TEST_F(LabelInfo, AreWrittenIntoThePictureOnceItsDiskAllowsThat)
