@@ -5,7 +5,6 @@
 #include "Property.h"
 #include "VmDevelopmentCache.h"
 #include "VmRenderRequest.h"
-#include "VmSaturate.h"
 #include "VmUserParameter.h"
 
 #include <algorithm>

@@ -196,11 +196,12 @@ private:
     std::array<int32_t, 4> m_weight{};
 };
 
-// Blocks of `side` x `side` cells become one each. They decide how much all of a picture is evened out:
-// stored looks have the levels of cells that lack half a step for each position of the mosaic.
+// Stored looks have the levels of cells that lack half a step for each position of the mosaic.
+constexpr int lacking = 2;
+
+// Blocks of `side` x `side` cells become one each.
 VmCellMap Reduce(const VmCellMap& map, int side, const NonLinearities& curve)
 {
-    constexpr int lacking = 2;
     VmCellMap coarse(std::max(map.width / side, 1), std::max(map.height / side, 1));
     for (int y = 0; y < coarse.height; ++y) {
         const int endY = std::min((y + 1) * side, map.height);
@@ -309,11 +310,15 @@ void VmDeXState::Analyse(IVmImage& image, const Property& property)
     lastPlace = {getLast(maps[0].width, maps[1].width), getLast(maps[0].height, maps[1].height)};
     FindLevels(maps[0], property);
     const NonLinearities curve(camera.linearWhite);
+    // Near black the cells lack less, or lamps would stand in black squares.
+    const auto encode = [&](int16_t light) {
+        return int16_t(curve.Encode(light - std::min<double>(light / 8.0, lacking)));
+    };
     for (int i = 0; i < 2; ++i) {
         VmForRows(0, maps[i].height - 1, pieceRows, [&](int from, int to) {
             for (int y = from; y <= to; ++y)
                 std::transform(maps[i].GetRow(y), maps[i].GetRow(y) + maps[i].width, maps[i].GetRow(y),
-                               [&](int16_t level) { return int16_t(curve.Encode(level)); });
+                               encode);
         });
         FilterMap(maps[i], filtered[i]);
         BuildRangeMap(maps[i], range[i]);

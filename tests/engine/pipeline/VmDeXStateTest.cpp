@@ -180,7 +180,7 @@ TEST(VmDeXState, EqualsThePlainLoops)
             Map map = BuildPlainly(picture, grid, 1 << c.cellShift);
             for (auto& row : map)
                 for (int& level : row)
-                    level = curve.Encode(level);
+                    level = curve.Encode(level - std::min(level / 8.0, 2.0));
             ExpectEqual(light.filtered[grid],
                         FilterPlainly(map, light.camera, divisor, light.GetLevelSpan()));
             Map range = map;
