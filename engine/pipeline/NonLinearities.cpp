@@ -35,7 +35,17 @@ const Tables& GetTables()
 
 NonLinearities::NonLinearities(int linearWhite) : m_scale(double{perUnit} / linearWhite) {}
 
-int NonLinearities::Encode(int linear) const
+int NonLinearities::Encode(double linear) const
+{
+    // A straight line from black to the first entry lies far below the curve, and gains found with it would
+    // turn dark pixels into white specks.
+    const double place = linear * m_scale;
+    if (place < 1)
+        return static_cast<int>(unity * std::pow(place / perUnit, 1 / 2.2));
+    return EncodeOverall(static_cast<int>(linear));
+}
+
+int NonLinearities::EncodeOverall(int linear) const
 {
     if (linear < 1)
         return 0;

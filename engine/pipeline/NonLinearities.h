@@ -16,7 +16,10 @@ public:
     // `linearWhite`, at least 1, is the linear value that encodes to unity.
     explicit NonLinearities(int linearWhite);
 
-    int Encode(int linear) const;
+    int Encode(double linear) const;
+    // For the overall levels of a picture: with a straight line near black. Their distance decides how much
+    // the light is evened out, and with a black background the curve itself would make it less.
+    int EncodeOverall(int linear) const;
     // The linear gain, 256 = 1.0, of a gain between levels, 512 = 1.0.
     static uint16_t Linearize(int gain);
 

@@ -5,7 +5,6 @@
 #include "Property.h"
 #include "VmDevelopmentCache.h"
 #include "VmRenderRequest.h"
-#include "VmSaturate.h"
 #include "VmUserParameter.h"
 
 #include <algorithm>
@@ -78,7 +77,7 @@ void VmParameter::VmDeXParam::MakeLuminanceTable(double exposure)
     const NonLinearities curve(state->camera.linearWhite);
     luminanceTable.resize(32768);
     for (size_t i = 0; i < luminanceTable.size(); ++i)
-        luminanceTable[i] = uint16_t(curve.Encode(Saturate16(double(i) / exposure)));
+        luminanceTable[i] = uint16_t(curve.Encode(std::min(32767.0, double(i) / exposure)));
 }
 
 // Between the entries of the curves' tables; beyond them the last one holds.

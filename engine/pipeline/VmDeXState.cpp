@@ -159,7 +159,8 @@ private:
     std::array<std::vector<uint32_t>, 2> m_sums; // of columns, for even and odd rows
 };
 
-// Turns the mean samples of a cell into its linear level.
+// Turns the mean samples of a cell into its linear level. Fractions are kept up to the end: whole steps of
+// each position would show as rings in a dark sky.
 class CellLevel
 {
 public:
@@ -179,13 +180,12 @@ public:
         int64_t sum = 0;
         int64_t highest = INT64_MIN;
         for (int i = 0; i < 4; ++i) {
-            const int64_t balanced =
-                std::min<int64_t>((int64_t{means[i] - m_black[i]} * m_scale) >> 9, 32767) * m_gain[i] >> 8;
-            const int64_t weighted = balanced * m_weight[i] >> 7;
+            const int64_t light = std::min<int64_t>((means[i] - m_black[i]) * m_scale, 32767 << 9);
+            const int64_t weighted = (light * m_gain[i] >> 8) * m_weight[i];
             sum += weighted;
             highest = std::max(highest, weighted);
         }
-        return int(std::clamp<int64_t>((4 * m_peak * highest + (128 - m_peak) * sum) >> 7, 0, 32767));
+        return int(std::clamp<int64_t>((4 * m_peak * highest + (128 - m_peak) * sum) >> 23, 0, 32767));
     }
 
 private:
@@ -195,6 +195,9 @@ private:
     std::array<int32_t, 4> m_gain{};
     std::array<int32_t, 4> m_weight{};
 };
+
+// Stored looks have the levels of cells that lack half a step for each position of the mosaic.
+constexpr int lacking = 2;
 
 // Blocks of `side` x `side` cells become one each.
 VmCellMap Reduce(const VmCellMap& map, int side, const NonLinearities& curve)
@@ -208,7 +211,7 @@ VmCellMap Reduce(const VmCellMap& map, int side, const NonLinearities& curve)
             for (int row = y * side; row < endY; ++row)
                 sum = std::accumulate(map.GetRow(row) + x * side, map.GetRow(row) + endX, sum);
             const int count = (endY - y * side) * (endX - x * side);
-            coarse.GetRow(y)[x] = int16_t(curve.Encode(int(sum / count)));
+            coarse.GetRow(y)[x] = int16_t(curve.EncodeOverall(int(sum / count) - lacking));
         }
     }
     return coarse;
@@ -307,11 +310,15 @@ void VmDeXState::Analyse(IVmImage& image, const Property& property)
     lastPlace = {getLast(maps[0].width, maps[1].width), getLast(maps[0].height, maps[1].height)};
     FindLevels(maps[0], property);
     const NonLinearities curve(camera.linearWhite);
+    // Near black the cells lack less, or lamps would stand in black squares.
+    const auto encode = [&](int16_t light) {
+        return int16_t(curve.Encode(light - std::min<double>(light / 8.0, lacking)));
+    };
     for (int i = 0; i < 2; ++i) {
         VmForRows(0, maps[i].height - 1, pieceRows, [&](int from, int to) {
             for (int y = from; y <= to; ++y)
                 std::transform(maps[i].GetRow(y), maps[i].GetRow(y) + maps[i].width, maps[i].GetRow(y),
-                               [&](int16_t level) { return int16_t(curve.Encode(level)); });
+                               encode);
         });
         FilterMap(maps[i], filtered[i]);
         BuildRangeMap(maps[i], range[i]);

@@ -17,7 +17,7 @@ VmChromaNoiseJob MakeJob(const Property& property, int nrChroma)
     // 0 to 10
     const int strength = std::clamp(nrChroma, -100, 100) / 20 + 5;
     const auto unchanged = [strength](int share) {
-        return share + (5 - strength) * (strength <= 4 ? (1 - share) / 5 : share / 5);
+        return share + (5 - strength) * (strength <= 4 ? (256 - share) / 5 : share / 5);
     };
     VmChromaNoiseJob job{};
     job.hasLargeBlocks = property.m_tag795E == 1;

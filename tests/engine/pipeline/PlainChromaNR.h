@@ -110,7 +110,7 @@ private:
 
     int GetUnchanged(int share) const
     {
-        return m_strength <= 4 ? share + (5 - m_strength) * ((1 - share) / 5)
+        return m_strength <= 4 ? share + (5 - m_strength) * ((256 - share) / 5)
                                : share + (5 - m_strength) * (share / 5);
     }
 

@@ -10,11 +10,13 @@
 #include "VmTile.h"
 #include "VmUserParameter.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <random>
 #include <type_traits>
+#include <vector>
 
 using namespace quor_velmic;
 
@@ -63,6 +65,25 @@ protected:
         return (dex.responses[level] & 0xFFFF) / (4.0 * level);
     }
 
+    // What becomes of the rough picture, if all of its rows have these levels.
+    std::vector<uint16_t> Adjust(const std::vector<uint16_t>& levels)
+    {
+        VmParameter parameter;
+        EXPECT_EQ(parameter.Setup(request), VmErrorNone);
+        EXPECT_EQ(parameter.Prepare(request), VmErrorNone);
+        const int width = int(levels.size());
+        VmTile tile({0, 0, width - 1, 2}, nullptr, &parameter);
+        auto set = std::make_unique<VmPlanarSet>();
+        EXPECT_EQ(set->Create(VmPlanarFormatRGB, width, 3), VmErrorNone);
+        for (int i = 0; i < 9; ++i)
+            std::ranges::copy(levels, set->GetPlanar(i / 3)->GetRow(i % 3));
+        tile.SetPlanarSet(std::move(set), nullptr);
+        tile.workRect = {0, 0, width - 1, 2};
+        EXPECT_EQ(VmTaskDexRough(nullptr).Execute(&tile, &request), VmErrorNone);
+        const uint16_t* row = tile.planarSet->GetPlanar(1)->GetRow(1);
+        return {row + 1, row + width - 1};
+    }
+
     VmPNX image;
     VmRenderRequest request;
     Property& camera = image.m_baseProperty.emplace();
@@ -80,7 +101,7 @@ TEST_F(DynamicRange, BrightensShadowsAndSparesLights)
     const int dark = curve.Encode(200), bright = curve.Encode(4500);
     // The border between the halves belongs a little to both.
     EXPECT_NEAR(dex->state->lowMean, dark, 60);
-    EXPECT_NEAR(dex->state->highMean, bright, 60);
+    EXPECT_NEAR(dex->state->highMean, bright, 65);
     EXPECT_NEAR(dex->state->evLow, 2.2 * std::log2(1024.0 / dark), 0.25);
 
     const double shadows = GetToneGain(*dex, dark) / GetToneGain(*dex, bright);
@@ -95,6 +116,41 @@ TEST_F(DynamicRange, BrightensShadowsAndSparesLights)
     settings.KVDAnkle = 0;
     const auto none = Prepare();
     EXPECT_NEAR(GetToneGain(*none, dark), GetToneGain(*none, bright), 0.01);
+}
+
+TEST_F(DynamicRange, KeepsWhiteSpecksOutOfDarkAreas)
+{
+    settings.KVDAnkle = 100;
+    settings.Exposure = 600;
+    camera.m_dex7909[1] = 2560; // stops for the shadows, 1024 for each
+    camera.m_dex7909[2] = 0;
+
+    Fill(8, 9000);
+    for (const int detail : {0, 25, 50}) {
+        settings.KVDShadowDetail = detail;
+        std::vector<uint16_t> noise(30, 16);
+        noise[15] = 4;
+        noise = Adjust(noise);
+        EXPECT_LT(noise[14], noise[12]) << detail;
+    }
+}
+
+TEST_F(DynamicRange, ShowsNoRingsInADarkSky)
+{
+    settings.KVDAnkle = 100;
+    settings.KVDShadowDetail = 0;
+    settings.Exposure = 600;
+    camera.m_dex7909[1] = 2560;
+    camera.m_dex7909[2] = 0;
+    for (int y = 0; y < 480; ++y)
+        for (int x = 0; x < 640; ++x)
+            image.m_source.GetRow(y)[x] = uint16_t(x / 8);
+    std::vector<uint16_t> sky(80);
+    for (int x = 0; x < 80; ++x)
+        sky[x] = uint16_t(2 * x);
+    sky = Adjust(sky);
+    for (int x = 1; x < 78; ++x)
+        EXPECT_GT(sky[x], 0.95 * sky[x - 1]) << x;
 }
 
 TEST_F(DynamicRange, MakesNewMapsForNewPicturesOnly)

@@ -73,21 +73,21 @@ Map BuildPlainly(Picture& picture, int grid, int cell)
     const int weights = p.m_dex78F7[0] + p.m_dex78F7[1] + p.m_dex78F7[2] + p.m_dex78F7[3];
     Map map(rows, std::vector<int>(columns));
     for (int i = 0; i < columns * rows; ++i) {
-        int sum = 0, highest = 0;
+        int64_t sum = 0, highest = 0;
         for (int c = 0; c < 4; ++c) {
             // A cell that lacks a position takes it from the next cell, here always the one before.
             int from = i;
             if (counts[i][c] == 0)
                 from = counts[i][c ^ 1] ? i - 1 : counts[i][c ^ 2] ? i - columns : i - columns - 1;
-            int value = sums[from][c] / counts[from][c] - p.m_levels7310[c];
-            value = std::min((value * p.m_level7311) >> 9, 32767);
+            int64_t value = sums[from][c] / counts[from][c] - p.m_levels7310[c];
+            value = std::min<int64_t>(value * p.m_level7311, 32767 * 512);
             value = (value * (p.m_cameraGains[c] >> 2)) >> 8;
-            value = (value * (128 * p.m_dex78F7[c] / weights)) >> 7;
+            value *= 128 * p.m_dex78F7[c] / weights;
             sum += value;
             highest = std::max(highest, value);
         }
         map[i / columns][i % columns] =
-            std::max((4 * p.m_dex78FA * highest + (128 - p.m_dex78FA) * sum) >> 7, 0);
+            std::max<int64_t>((4 * p.m_dex78FA * highest + (128 - p.m_dex78FA) * sum) >> 23, 0);
     }
     return map;
 }
@@ -180,7 +180,7 @@ TEST(VmDeXState, EqualsThePlainLoops)
             Map map = BuildPlainly(picture, grid, 1 << c.cellShift);
             for (auto& row : map)
                 for (int& level : row)
-                    level = curve.Encode(level);
+                    level = curve.Encode(level - std::min(level / 8.0, 2.0));
             ExpectEqual(light.filtered[grid],
                         FilterPlainly(map, light.camera, divisor, light.GetLevelSpan()));
             Map range = map;

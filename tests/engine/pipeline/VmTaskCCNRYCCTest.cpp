@@ -81,3 +81,37 @@ TEST(VmTaskCCNRYCC, EqualsThePlainLoops)
         ExpectFailureWithoutPixels(stage, request, VmPlanarFormatRGB);
     }
 }
+
+TEST(VmTaskCCNRYCC, LeavesLessColourTheStrongerItIs)
+{
+    const Property property = MakeProperty(cameras[0]);
+    VmParameter parameter;
+    parameter.property = &property;
+    VmUserParameter settings;
+    VmRenderRequest request;
+    request.parameter = &settings;
+    VmTaskCCNRYCC stage(nullptr);
+    int64_t before = INT64_MAX;
+    for (const int strength : {-100, -60, -20, 0, 20, 60, 100}) {
+        VmTile tile({}, nullptr, &parameter);
+        tile.planarSet = std::make_unique<VmPlanarSet>();
+        ASSERT_EQ(tile.planarSet->Create(VmPlanarFormatRGB, 200, 200), VmErrorNone);
+        std::mt19937 random(3);
+        for (int i = 0; i < 3; ++i)
+            for (int y = 0; y < 200; ++y)
+                for (int x = 0; x < 200; ++x)
+                    tile.planarSet->GetPlanar(i)->GetRow(y)[x] = uint16_t(4000 + random() % 1500);
+        tile.workRect = {0, 0, 199, 199};
+        settings.ccnrChroma = strength;
+        ASSERT_EQ(stage.Prepare(request, &parameter), VmErrorNone);
+        ASSERT_EQ(stage.Execute(&tile, &request), VmErrorNone);
+
+        int64_t colour = 0;
+        for (int y = 8; y < 192; ++y)
+            for (int x = 8; x < 192; ++x)
+                colour += std::abs(tile.planarSet->GetPlanar(0)->GetRow(y)[x] -
+                                   tile.planarSet->GetPlanar(2)->GetRow(y)[x]);
+        EXPECT_LT(colour, before) << strength;
+        before = colour;
+    }
+}
