@@ -121,7 +121,7 @@ bool BmCommandActions::PressKeys(const QKeySequence& keys) const
 
 const BmCommandRow* BmCommandActions::Entry::FindPresentRow() const
 {
-    const int layout = 1 << (BfGetViewMode() - BF_VIEW_MODE_THUMBNAIL);
+    const int layout = (1 << BfGetViewMode()) >> BF_VIEW_MODE_THUMBNAIL; // 0 before the first one
     for (const BmCommandRow* const row : rows)
         if (row && row->layouts & layout)
             return row;
@@ -136,14 +136,20 @@ void BmCommandActions::Entry::Run() const
         row->run(row->value);
 }
 
+void BmCommandActions::RefreshEnabled() const
+{
+    for (const auto& [command, entry] : m_entries)
+        entry.action->setEnabled(CanRun(entry.FindPresentRow()));
+}
+
 void BmCommandActions::Refresh() const
 {
     if (!BfGetViewMode())
         return; // the first layout is still to come
+    RefreshEnabled();
     for (const auto& [command, entry] : m_entries) {
         const BmCommandRow* const row = entry.FindPresentRow();
         entry.action->setVisible(row);
-        entry.action->setEnabled(CanRun(row));
         if (!row)
             continue;
         entry.action->setShortcuts(ReadShortcuts(row->shortcuts ? row->shortcuts : entry.rows[0]->shortcuts));
