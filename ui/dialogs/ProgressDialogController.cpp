@@ -5,11 +5,14 @@
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
 #include "BfViewProgress.h"
+#include "BusyWatch.h"
 #include "ButtonRow.h"
 #include "Icons.h"
 #include "Texts.h"
 #include "XpPathText.h"
 
+#include <QApplication>
+#include <QEventLoop>
 #include <QListWidget>
 #include <QPushButton>
 #include <QTextDocument>
@@ -112,6 +115,12 @@ int ProgressDialogController::exec()
     }
     (m_view.Get()->*m_job.start)();
     ShowJob();
+    if (!m_hasEnded && !m_log && !QApplication::activeModalWidget()) {
+        const BusyWatch::Work busy;
+        QEventLoop events;
+        connect(this, &QDialog::finished, &events, &QEventLoop::quit);
+        WaitUnseen(events);
+    }
     return m_hasEnded ? int(Accepted) : QDialog::exec();
 }
 

@@ -24,7 +24,7 @@ enum class ProgressJob
 };
 
 // Shows how far an operation is, and stops it when the user wants that. It is made before the work, so that
-// it misses nothing, and shown when the work has started:
+// it misses nothing, and shown when that has taken longer than a moment:
 //
 //     ProgressDialogController progress(ProgressJob::CopyFiles, fileCount, this);
 //     if (m_moveFiles->CopyFiles(job) == XpOK)

@@ -2,6 +2,7 @@
 
 #include "ButtonRow.h"
 #include "ElidedLabel.h"
+#include "KeptInput.h"
 #include "Look.h"
 #include "TextLabel.h"
 #include "Texts.h"
@@ -10,6 +11,9 @@
 #include <QEventLoop>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QTimer>
+
+#include <optional>
 
 namespace {
 
@@ -20,6 +24,11 @@ constexpr int barSteps = 1000;
 // before.
 constexpr int deafTime = 500;
 
+// What takes no longer shows no window: it would be gone before it is read. Neither does the user wait for
+// the work while he types on, at his own pace.
+constexpr std::chrono::milliseconds shortTime(700);
+constexpr std::chrono::milliseconds timeBetweenLooks(20);
+
 } // namespace
 
 ProgressWindow::ProgressWindow(const QString& title, QWidget* parent)
@@ -28,6 +37,7 @@ ProgressWindow::ProgressWindow(const QString& title, QWidget* parent)
       m_count(new TextLabel({}, TextLabel::Quiet)), m_bar(new QProgressBar)
 {
     setWindowTitle(title);
+    setModal(true);
     setFixedWidth(windowWidth);
     auto* const texts = new QHBoxLayout;
     texts->addWidget(m_stage, 1);
@@ -56,7 +66,7 @@ ProgressWindow* ProgressWindow::FindRunning()
 {
     for (QWidget* const window : QApplication::topLevelWidgets())
         if (auto* const progress = qobject_cast<ProgressWindow*>(window);
-            progress && progress->m_buttonAbort->isVisible())
+            progress && (progress->m_isUnseen || progress->m_buttonAbort->isVisible()))
             return progress;
     return nullptr;
 }
@@ -71,6 +81,31 @@ void ProgressWindow::StopRunning()
     connect(progress, &QDialog::finished, &events, &QEventLoop::quit);
     progress->reject();
     events.exec();
+}
+
+void ProgressWindow::WaitUnseen(QEventLoop& events, Clock::time_point start)
+{
+    const QWidget* const dialog = QApplication::activeModalWidget(); // from which it was started
+    std::optional<KeptInput::Work> work;
+    if (isModal() && !dialog)
+        work.emplace(m_canStop ? [this] { reject(); } : std::function<void()>());
+    QTimer look;
+    connect(&look, &QTimer::timeout, &events, [&] {
+        // A question of the work comes first.
+        if (Clock::now() - std::max(start, KeptInput::Get().GetLastTime()) >= shortTime &&
+            QApplication::activeModalWidget() == dialog)
+            events.exit();
+    });
+    look.start(timeBetweenLooks);
+    m_isUnseen = m_canStop;
+    events.exec(isModal() && dialog ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents);
+    m_isUnseen = false;
+}
+
+void ProgressWindow::done(int result)
+{
+    m_isUnseen = false; // a question may still keep its loop
+    QDialog::done(result);
 }
 
 void ProgressWindow::showEvent(QShowEvent* event)
@@ -96,6 +131,7 @@ void ProgressWindow::ShowWork(const QString& stage)
     m_stage->setText(stage);
     m_bar->hide();
     m_buttonAbort->hide();
+    m_canStop = false;
 }
 
 void ProgressWindow::ShowStopping()
