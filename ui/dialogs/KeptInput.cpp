@@ -52,11 +52,11 @@ bool KeptInput::eventFilter(QObject* receiver, QEvent* event)
     const auto* const key = type == QEvent::KeyPress || type == QEvent::KeyRelease
                                 ? static_cast<const QKeyEvent*>(event)
                                 : nullptr;
+    if (type != QEvent::MouseMove)
+        m_lastTime = Clock::now();
     // Whoever holds a key lets it go by what he sees, and now he sees nothing.
     if (key && key->isAutoRepeat())
         return true;
-    if (type != QEvent::MouseMove)
-        m_lastTime = Clock::now();
     if (key && key->key() == Qt::Key_Escape && m_work && m_work->m_stop) {
         if (type == QEvent::KeyPress)
             m_work->m_stop();
