@@ -66,9 +66,12 @@ bool KeptInput::eventFilter(QObject* receiver, QEvent* event)
     return true;
 }
 
+// After the window of the work has closed, the desktop takes a moment to give the keyboard back. Until then
+// no shortcut works.
 bool KeptInput::CanGoOn() const
 {
-    return !m_input.empty() && !IsWindowBusy() && !QApplication::activePopupWidget();
+    return !m_input.empty() && !IsWindowBusy() && !QApplication::activePopupWidget() &&
+           QApplication::activeWindow();
 }
 
 // One at a time: what it brings about comes before the next.
