@@ -54,9 +54,15 @@ bool KeptInput::eventFilter(QObject* receiver, QEvent* event)
                                 : nullptr;
     if (type != QEvent::MouseMove)
         m_lastTime = Clock::now();
-    // Whoever holds a key lets it go by what he sees, and now he sees nothing.
-    if (key && key->isAutoRepeat())
-        return true;
+    // Whoever holds a key lets it go by what he sees, and now he sees nothing. A held key is released and
+    // pressed again in the same moment, which Qt doesn't always notice.
+    if (key) {
+        const std::pair moment(key->key(), key->timestamp());
+        if (key->isAutoRepeat() || (type == QEvent::KeyPress && moment == m_released))
+            return true;
+        if (type == QEvent::KeyRelease)
+            m_released = moment;
+    }
     if (key && key->key() == Qt::Key_Escape && m_work && m_work->m_stop) {
         if (type == QEvent::KeyPress)
             m_work->m_stop();

@@ -8,6 +8,7 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <utility>
 
 // What the user does while the program works was meant for the window that he had before him: it waits until
 // the program is free again, and then has its effect there, in the same order. A dialog or a menu that is
@@ -59,5 +60,6 @@ private:
     const Work* m_work = nullptr;
     std::deque<Input> m_input;
     Clock::time_point m_lastTime;
+    std::pair<int, quint64> m_released; // the last key, and when it was
     QueuedRefresh m_next{this, [this] { GoOn(); }};
 };
