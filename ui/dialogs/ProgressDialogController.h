@@ -24,7 +24,7 @@ enum class ProgressJob
 };
 
 // Shows how far an operation is, and stops it when the user wants that. It is made before the work, so that
-// it misses nothing, and shown when that has taken longer than a moment:
+// it misses nothing, and shown when the work has started:
 //
 //     ProgressDialogController progress(ProgressJob::CopyFiles, fileCount, this);
 //     if (m_moveFiles->CopyFiles(job) == XpOK)
@@ -44,7 +44,8 @@ public:
     void _setDocument(const XpSharedPtr<BfDocument>& document);
 
     // Returns when the work has ended, at once if that is so already. When several pictures were saved, the
-    // window stays until the user closes it, also with those that a stop has left out.
+    // window stays until the user closes it, also with those that a stop has left out. When settings are
+    // pasted, it appears only when the user waits for that: until then, the window before has his keys.
     int exec() override;
     // What is printed is made, and goes to the printer or into the file. From any thread.
     void ShowPrinting();
@@ -62,6 +63,7 @@ private:
     bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
     void UpdateUI() override { m_refresh.Request(); }
 
+    void WaitUnseen();
     void Receive(const BfNotification& notification);
     void AddLogLine(const XpString& line);
     void ShowJob();

@@ -2,7 +2,6 @@
 
 #include "ButtonRow.h"
 #include "ElidedLabel.h"
-#include "KeptInput.h"
 #include "Look.h"
 #include "TextLabel.h"
 #include "Texts.h"
@@ -11,9 +10,6 @@
 #include <QEventLoop>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QTimer>
-
-#include <optional>
 
 namespace {
 
@@ -24,11 +20,6 @@ constexpr int barSteps = 1000;
 // before.
 constexpr int deafTime = 500;
 
-// What takes no longer shows no window: it would be gone before it is read. Neither does the user wait for
-// the work while he types on, at his own pace.
-constexpr std::chrono::milliseconds shortTime(700);
-constexpr std::chrono::milliseconds timeBetweenLooks(20);
-
 } // namespace
 
 ProgressWindow::ProgressWindow(const QString& title, QWidget* parent)
@@ -37,7 +28,6 @@ ProgressWindow::ProgressWindow(const QString& title, QWidget* parent)
       m_count(new TextLabel({}, TextLabel::Quiet)), m_bar(new QProgressBar)
 {
     setWindowTitle(title);
-    setModal(true);
     setFixedWidth(windowWidth);
     auto* const texts = new QHBoxLayout;
     texts->addWidget(m_stage, 1);
@@ -83,31 +73,6 @@ void ProgressWindow::StopRunning()
     events.exec();
 }
 
-void ProgressWindow::WaitUnseen(QEventLoop& events, Clock::time_point start)
-{
-    const QWidget* const dialog = QApplication::activeModalWidget(); // from which it was started
-    std::optional<KeptInput::Work> work;
-    if (isModal() && !dialog)
-        work.emplace(m_canStop ? [this] { reject(); } : std::function<void()>());
-    QTimer look;
-    connect(&look, &QTimer::timeout, &events, [&] {
-        // A question of the work comes first.
-        if (Clock::now() - std::max(start, KeptInput::Get().GetLastTime()) >= shortTime &&
-            QApplication::activeModalWidget() == dialog)
-            events.exit();
-    });
-    look.start(timeBetweenLooks);
-    m_isUnseen = m_canStop;
-    events.exec(isModal() && dialog ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents);
-    m_isUnseen = false;
-}
-
-void ProgressWindow::done(int result)
-{
-    m_isUnseen = false; // a question may still keep its loop
-    QDialog::done(result);
-}
-
 void ProgressWindow::showEvent(QShowEvent* event)
 {
     QDialog::showEvent(event);
@@ -131,7 +96,6 @@ void ProgressWindow::ShowWork(const QString& stage)
     m_stage->setText(stage);
     m_bar->hide();
     m_buttonAbort->hide();
-    m_canStop = false;
 }
 
 void ProgressWindow::ShowStopping()

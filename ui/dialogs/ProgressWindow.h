@@ -7,7 +7,6 @@
 
 class ButtonRow;
 class ElidedLabel;
-class QEventLoop;
 class QProgressBar;
 class QPushButton;
 class QVBoxLayout;
@@ -20,6 +19,9 @@ class ProgressWindow : public QDialog
     Q_OBJECT
 
 public:
+    // What takes no longer shows no window: it would be gone before it is read.
+    static constexpr std::chrono::milliseconds shortTime{400};
+
     // That of the work that is going on and can be stopped; null when there is none.
     static ProgressWindow* FindRunning();
     // Stops that work, if any. Returns when it has ended.
@@ -30,13 +32,8 @@ signals:
     void EndShown();
 
 protected:
-    using Clock = std::chrono::steady_clock;
-
     explicit ProgressWindow(const QString& title, QWidget* parent);
 
-    // Brings events until somebody ends the loop, or the work has taken so long that the user waits for it:
-    // then the window has to be shown. What he does until then isn't meant for it, but for the window before.
-    void WaitUnseen(QEventLoop& events, Clock::time_point start = Clock::now());
     // `part` is 0 to 1. Without a count the bar says enough.
     void ShowProgress(const QString& stage, double part, const QString& count = {});
     // For work that can't tell how far it is, nor be stopped.
@@ -44,18 +41,16 @@ protected:
     // The user has had enough; what is under way may still take a while.
     void ShowStopping();
 
-    void done(int result) override;
     void showEvent(QShowEvent* event) override;
 
     QVBoxLayout* const m_rows; // the progress; more may follow below it
     ButtonRow* const m_buttons;
     QPushButton* const m_buttonAbort;
+    bool m_isUnseen = false; // while the work goes on all the same
 
 private:
     ElidedLabel* const m_stage;
     TextLabel* const m_count;
     QProgressBar* const m_bar;
     QElapsedTimer m_sinceShown;
-    bool m_canStop = true;
-    bool m_isUnseen = false; // while it can be stopped
 };

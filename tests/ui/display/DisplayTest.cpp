@@ -181,19 +181,10 @@ TEST_F(Display, FinishesASaveWhenTheDisplayCloses)
     const XpString path = MakeRawFile(6000, 4000);
     const uintmax_t size = std::filesystem::file_size(path.c_str());
     m_program.start(LUVARA, {path.c_str()});
-    // The new file has no name until it is whole.
-    const std::string draft = (m_home / "#").c_str();
-    const auto isWriting = [&] {
-        const std::string open = "/proc/" + std::to_string(m_program.processId()) + "/fd";
-        std::error_code isClosed;
-        return std::ranges::any_of(std::filesystem::directory_iterator(open), [&](const auto& file) {
-            return std::filesystem::read_symlink(file, isClosed).string().starts_with(draft);
-        });
-    };
     ASSERT_TRUE(WaitWithWindows([&] {
         Press("ctrl+bracketright");
         Press("ctrl+s");
-        return QTest::qWaitFor(isWriting, 300);
+        return HasWindow("^Saving$");
     }));
     EXPECT_EQ(std::filesystem::file_size(path.c_str()), size);
     CloseDisplay();

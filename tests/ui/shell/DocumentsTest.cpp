@@ -232,7 +232,7 @@ TEST_F(EditedDocuments, StayOpenWhenTheUserStopsTheirSaves)
     bool isStopped = false; // on a busy machine, the save may have ended before
     QTimer user;
     QObject::connect(&user, &QTimer::timeout, [&] {
-        auto* const progress = qobject_cast<ProgressDialogController*>(ProgressWindow::FindRunning());
+        auto* const progress = qobject_cast<ProgressDialogController*>(QApplication::activeModalWidget());
         if (isStopped || !progress || progress->HasEnded() || XpGetFileState(stored) == before)
             return;
         isStopped = true;
@@ -314,7 +314,7 @@ TEST_F(Documents, AreSavedWhenTheSessionEndsDuringAnotherSave)
     for (const auto& save : saves) {
         QTimer session;
         QObject::connect(&session, &QTimer::timeout, [&] {
-            if (!qobject_cast<ProgressDialogController*>(ProgressWindow::FindRunning()))
+            if (!qobject_cast<ProgressDialogController*>(QApplication::activeModalWidget()))
                 return;
             session.stop();
             ProgressDialogController::StopRunning();
@@ -517,12 +517,13 @@ TEST_F(Documents, AskBeforeTheEndOfTheSessionLeavesOutPicturesToSend)
     for (const bool mayEnd : {true, false}) {
         QTimer session;
         QObject::connect(&session, &QTimer::timeout, [&] {
-            const auto* const work = qobject_cast<ProgressDialogController*>(ProgressWindow::FindRunning());
+            const auto* const work =
+                qobject_cast<ProgressDialogController*>(QApplication::activeModalWidget());
             if (!work)
                 return;
             session.stop();
             WhenOpen([&](QDialog& question) {
-                WaitFor([&] { return work->HasEnded(); });
+                WaitFor([&] { return !work->isVisible(); });
                 EXPECT_TRUE(question.isVisible());
                 Press(question, mayEnd ? "Stop" : "Cancel");
             });
