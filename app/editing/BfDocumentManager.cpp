@@ -42,7 +42,7 @@ void KeepState(BfDocument& document)
     const BfImageInformation& information = *document.GetImageInformation();
     const BfImage& image = *document.GetImage(0);
     summary.m_bClosedBefore = true;
-    summary.m_bModified = summary.m_bModified || summary.m_commandHistory.IsEdited();
+    summary.m_bModified = summary.m_commandHistory.IsEdited(); // the mark follows it a moment later
     summary.m_orientation = information.GetOrientation();
     summary.m_aspectMode = information.GetAspectMode();
     summary.m_displayColorSpace = information.GetDisplayColorSpace();

@@ -181,6 +181,13 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
         ApplicationController::Get().EndSoon();
         return true;
     }
+    // A quick key or click comes before the refresh that would make its command available.
+    if (object->isWindowType() && !QApplication::activePopupWidget() && BmGetWindowController()) {
+        if (type == QEvent::ShortcutOverride)
+            m_actions.Refresh();
+        else if (type == QEvent::MouseButtonPress)
+            m_actions.RefreshEnabled();
+    }
     if (type == QEvent::MouseButtonPress && focus && !QApplication::activePopupWidget()) {
         // Many buttons leave the focus where it is.
         const auto* const pressed = qobject_cast<QWidget*>(object);

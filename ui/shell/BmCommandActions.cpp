@@ -66,6 +66,8 @@ void BmCommandActions::AddCommand(QMenu* menu, const BmCommandRow& row)
     } else {
         entry.rows[0] = &row;
         entry.action = menu->addAction(GetMenuText(row.text));
+        // Once is enough for whoever holds the keys, and takes long.
+        entry.action->setAutoRepeat(row.command != BmCommand::PasteSettings);
         if (row.icon)
             entry.action->setIcon(Icons::Get(row.icon));
         QObject::connect(entry.action, &QAction::triggered, menu, [&entry] {
@@ -121,7 +123,7 @@ bool BmCommandActions::PressKeys(const QKeySequence& keys) const
 
 const BmCommandRow* BmCommandActions::Entry::FindPresentRow() const
 {
-    const int layout = 1 << (BfGetViewMode() - BF_VIEW_MODE_THUMBNAIL);
+    const int layout = (1 << BfGetViewMode()) >> BF_VIEW_MODE_THUMBNAIL; // 0 before the first one
     for (const BmCommandRow* const row : rows)
         if (row && row->layouts & layout)
             return row;
@@ -136,14 +138,20 @@ void BmCommandActions::Entry::Run() const
         row->run(row->value);
 }
 
+void BmCommandActions::RefreshEnabled() const
+{
+    for (const auto& [command, entry] : m_entries)
+        entry.action->setEnabled(CanRun(entry.FindPresentRow()));
+}
+
 void BmCommandActions::Refresh() const
 {
     if (!BfGetViewMode())
         return; // the first layout is still to come
+    RefreshEnabled();
     for (const auto& [command, entry] : m_entries) {
         const BmCommandRow* const row = entry.FindPresentRow();
         entry.action->setVisible(row);
-        entry.action->setEnabled(CanRun(row));
         if (!row)
             continue;
         entry.action->setShortcuts(ReadShortcuts(row->shortcuts ? row->shortcuts : entry.rows[0]->shortcuts));

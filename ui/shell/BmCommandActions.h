@@ -29,6 +29,8 @@ public:
 
     // Asks each command anew whether it is there, enabled and ticked, and what it is called.
     void Refresh() const;
+    // Only whether it can be used. Nothing moves below the pointer.
+    void RefreshEnabled() const;
 
 private:
     struct Entry

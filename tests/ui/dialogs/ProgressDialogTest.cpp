@@ -139,6 +139,18 @@ TEST_F(ProgressDialogThreads, StayUntilStoppedWorkHasEnded)
     EXPECT_TRUE(progress._isAborted());
 }
 
+TEST_F(ProgressDialogThreads, AreStoppedWithTheSessionAlsoBeforeTheyAreSeen)
+{
+    ProgressDialogController progress(ProgressJob::ApplySettings);
+    QTimer::singleShot(0, [] {
+        EXPECT_FALSE(QApplication::activeModalWidget());
+        QTimer::singleShot(0, [] { BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE); });
+        ProgressWindow::StopRunning();
+    });
+    progress.exec();
+    EXPECT_TRUE(progress._isAborted());
+}
+
 TEST_F(ProgressDialogThreads, CountWhatAStoppedBatchHasSaved)
 {
     ProgressDialogController progress(ProgressJob::SaveSeveral, 4);

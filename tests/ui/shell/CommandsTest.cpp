@@ -187,6 +187,34 @@ TEST_F(Commands, AreThereWhereTheyCanBeUsed)
     EXPECT_TRUE(Files().CloseAll());
 }
 
+// The program was busy, and has both at once: no event comes in between.
+TEST_F(Commands, AreThereRightBehindWhatTheyNeed)
+{
+    m_parts = BmMakeParts();
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    BmGetWindow().activateWindow();
+    BmGetWindow().ShowFolder(m_folder.GetPath());
+    const CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
+    WaitFor([&] { return BmGetWindow().isActiveWindow() && browser.GetCurrentItem(); });
+    QWindow* const window = BmGetWindow().windowHandle();
+    QAction* const undo = BmApplication::Get().GetCommandAction(BmCommand::Undo);
+
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
+    WaitFor([&] { return undo->isVisible(); });
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
+    QTest::keyClick(window, Qt::Key_3);
+    EXPECT_EQ(browser.GetCurrentItem()->GetRating(), 3);
+
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
+    WaitFor([&] { return undo->isVisible(); });
+    const auto bars = BmGetWindow().findChildren<BmToolBar*>();
+    const QWidget& button = *(*std::ranges::find_if(bars, &QWidget::isVisible))->widgetForAction(undo);
+    QApplication::processEvents(); // lays out the toolbar
+    SetExposure(30);
+    QTest::mouseClick(window, Qt::LeftButton, {}, button.mapTo(&BmGetWindow(), button.rect().center()));
+    EXPECT_EQ(GetExposure(), 0);
+}
+
 // The user may be faster than what is shown of a command.
 TEST_F(Commands, DoNothingWhenTheirFileHasJustGone)
 {

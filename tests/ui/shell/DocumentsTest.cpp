@@ -11,6 +11,7 @@
 #include "BmTabSlipView.h"
 #include "BmWidgetView.h"
 #include "CBcThumbnailPropertyLoader.h"
+#include "EditCommands.h"
 #include "EventLog.h"
 #include "FileSteps.h"
 #include "IconButton.h"
@@ -195,6 +196,11 @@ TEST_F(Documents, KeepTheirEditsWhileAnotherTabIsShown)
     undo.trigger();
     EXPECT_EQ(GetExposure(), 0);
     WaitFor([] { return !File(0)->m_bModified; });
+    SetExposure(30);
+    WaitFor([] { return File(0)->m_bModified; });
+    EditCommands::Undo(0);
+    Files().Choose(File(1)); // at once
+    EXPECT_FALSE(File(0)->m_bModified);
     EXPECT_EQ(ReadWholeFile(a), before);
 }
 
