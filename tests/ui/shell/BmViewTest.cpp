@@ -103,6 +103,8 @@ TEST_F(PictureView, KeepsItsMiddleWhenThePictureIsTurned)
         EXPECT_NEAR(GetMiddle(GetVisible()).x, expected.x, 1) << int(command);
         EXPECT_NEAR(GetMiddle(GetVisible()).y, expected.y, 1) << int(command);
     }
+    // Closing would ask whether to save.
+    WaitFor([] { return !File(0)->m_bModified; });
 }
 
 TEST_F(PictureView, FollowsHandAndMagnifier)
