@@ -87,14 +87,15 @@ bool InputHandover::IsNextClick(const QMouseEvent& click)
            way.manhattanLength() <= hints.mouseDoubleClickDistance();
 }
 
-// Whoever holds a key has seen nothing of what opens meanwhile.
+// Whoever holds a key has seen nothing of what opens meanwhile. Nor does it paste settings twice.
 bool InputHandover::IsHeldAnswer(const QEvent& event)
 {
     const bool isRelease = event.type() == QEvent::KeyRelease;
     if (!isRelease && event.type() != QEvent::KeyPress && event.type() != QEvent::ShortcutOverride)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
-    if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter && key.key() != Qt::Key_Escape)
+    const bool isPaste = key.keyCombination() == (Qt::CTRL | Qt::SHIFT | Qt::Key_V);
+    if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter && key.key() != Qt::Key_Escape && !isPaste)
         return false;
     if (isRelease)
         m_answerReleased = key.timestamp();

@@ -23,7 +23,7 @@ private:
     bool IsNextClick(const QMouseEvent& click);
     bool IsHeldAnswer(const QEvent& event);
 
-    quint64 m_answerReleased = 0;               // when Return or Escape was, by the clock of all events
+    quint64 m_answerReleased = 0;               // when such a key was, by the clock of all events
     std::optional<QPointer<QObject>> m_clicked; // the window of the last first click
     quint64 m_clickTime = 0;                    // of the last one
     QPointF m_clickPlace;                       // on the screen

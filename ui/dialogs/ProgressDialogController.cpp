@@ -8,7 +8,6 @@
 #include "BusyWatch.h"
 #include "ButtonRow.h"
 #include "Icons.h"
-#include "KeptKeys.h"
 #include "Texts.h"
 #include "XpPathText.h"
 
@@ -19,14 +18,10 @@
 #include <QTextDocument>
 #include <QTimer>
 
-#include <optional>
-
 namespace {
 
 constexpr int logHeight = 132;
-// Whoever has used no key for so long waits for the work.
-constexpr std::chrono::milliseconds timeForKeys(700);
-constexpr std::chrono::milliseconds timeBetweenLooks(20);
+constexpr std::chrono::seconds timeForOne(5); // also on a slow disk
 
 void SetModalProgressRunning(bool isRunning)
 {
@@ -122,31 +117,21 @@ int ProgressDialogController::exec()
     }
     (m_view.Get()->*m_job.start)();
     ShowJob();
-    std::optional<KeptKeys::Work> work;
-    if (&m_job == &Job::all[int(ProgressJob::ApplySettings)] && !m_hasEnded) {
-        work.emplace([this] { reject(); });
-        WaitUnseen();
+    // The window would take arrow keys and digits from the next picture: keys and clicks wait, and keep their
+    // order.
+    if (&m_job == &Job::all[int(ProgressJob::ApplySettings)] && m_fileCount == 1 && !m_hasEnded) {
+        const BusyWatch::Work busy;
+        QEventLoop events;
+        connect(this, &QDialog::finished, &events, &QEventLoop::quit);
+        QTimer look;
+        connect(&look, &QTimer::timeout, &events, [&] {
+            if (QApplication::activeWindow()) // else it would take the keyboard from another program
+                events.quit();
+        });
+        look.start(timeForOne);
+        events.exec(QEventLoop::ExcludeUserInputEvents);
     }
     return m_hasEnded ? int(Accepted) : QDialog::exec();
-}
-
-// The window would take arrow keys and digits from the next pictures.
-void ProgressDialogController::WaitUnseen()
-{
-    const BusyWatch::Work busy;
-    QEventLoop events;
-    connect(this, &QDialog::finished, &events, &QEventLoop::quit);
-    QTimer look;
-    connect(&look, &QTimer::timeout, &events, [&, start = KeptKeys::Clock::now()] {
-        // A question comes first.
-        const auto lastTime = std::max(start, KeptKeys::Get().GetLastTime());
-        if (KeptKeys::Clock::now() - lastTime >= timeForKeys && !QApplication::activeModalWidget())
-            events.quit();
-    });
-    look.start(timeBetweenLooks);
-    m_isUnseen = true;
-    events.exec();
-    m_isUnseen = false;
 }
 
 void ProgressDialogController::ShowPrinting()
@@ -249,8 +234,6 @@ QString ProgressDialogController::GetStageText() const
 void ProgressDialogController::End()
 {
     m_hasEnded = true;
-    // A question may still keep the loop that waits for it.
-    m_isUnseen = false;
     if (!m_log || (_isAborted() && !m_firstProblem)) // or the stop came too late to leave anything out
         return accept();
     ShowJob();

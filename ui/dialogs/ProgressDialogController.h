@@ -44,8 +44,7 @@ public:
     void _setDocument(const XpSharedPtr<BfDocument>& document);
 
     // Returns when the work has ended, at once if that is so already. When several pictures were saved, the
-    // window stays until the user closes it, also with those that a stop has left out. When settings are
-    // pasted, it appears only when the user waits for that: until then, the window before has his keys.
+    // window stays until the user closes it, also with those that a stop has left out.
     int exec() override;
     // What is printed is made, and goes to the printer or into the file. From any thread.
     void ShowPrinting();
@@ -63,7 +62,6 @@ private:
     bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
     void UpdateUI() override { m_refresh.Request(); }
 
-    void WaitUnseen();
     void Receive(const BfNotification& notification);
     void AddLogLine(const XpString& line);
     void ShowJob();

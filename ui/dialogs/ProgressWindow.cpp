@@ -56,7 +56,7 @@ ProgressWindow* ProgressWindow::FindRunning()
 {
     for (QWidget* const window : QApplication::topLevelWidgets())
         if (auto* const progress = qobject_cast<ProgressWindow*>(window);
-            progress && (progress->m_isUnseen || progress->m_buttonAbort->isVisible()))
+            progress && progress->m_buttonAbort->isVisible())
             return progress;
     return nullptr;
 }

@@ -46,7 +46,6 @@ protected:
     QVBoxLayout* const m_rows; // the progress; more may follow below it
     ButtonRow* const m_buttons;
     QPushButton* const m_buttonAbort;
-    bool m_isUnseen = false; // while the work goes on all the same
 
 private:
     ElidedLabel* const m_stage;

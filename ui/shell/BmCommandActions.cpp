@@ -66,8 +66,6 @@ void BmCommandActions::AddCommand(QMenu* menu, const BmCommandRow& row)
     } else {
         entry.rows[0] = &row;
         entry.action = menu->addAction(GetMenuText(row.text));
-        // Once is enough for whoever holds the keys, and takes long.
-        entry.action->setAutoRepeat(row.command != BmCommand::PasteSettings);
         if (row.icon)
             entry.action->setIcon(Icons::Get(row.icon));
         QObject::connect(entry.action, &QAction::triggered, menu, [&entry] {

@@ -139,16 +139,14 @@ TEST_F(ProgressDialogThreads, StayUntilStoppedWorkHasEnded)
     EXPECT_TRUE(progress._isAborted());
 }
 
-TEST_F(ProgressDialogThreads, AreStoppedWithTheSessionAlsoBeforeTheyAreSeen)
+TEST_F(ProgressDialogThreads, LeaveTheKeyboardWhileSettingsArePastedIntoOnePicture)
 {
     ProgressDialogController progress(ProgressJob::ApplySettings);
     QTimer::singleShot(0, [] {
         EXPECT_FALSE(QApplication::activeModalWidget());
-        QTimer::singleShot(0, [] { BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE); });
-        ProgressWindow::StopRunning();
+        BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
     });
     progress.exec();
-    EXPECT_TRUE(progress._isAborted());
 }
 
 TEST_F(ProgressDialogThreads, CountWhatAStoppedBatchHasSaved)
