@@ -111,10 +111,13 @@ void ThumbnailView::Refresh()
         return place.width() * place.height();
     };
     const int formerPart = getSeenPart();
-    // Who has scrolled away from it goes on to see the same pictures. At the beginning, he sees what comes.
-    const bool isAway = isListNew && formerPart == 0 && !GetOffset().isNull() && m_gesture != Gesture::Band;
-    const Item seen = isAway && m_arrangement == state.arrangement ? GetItemOnScreen(0) : nullptr;
-    const XpPoint formerOrigin = m_info.GetOrigin(m_firstCell);
+    // The user goes on to see the same pictures when those come that were passed over. At the beginning, he
+    // sees what comes.
+    const bool isFilledUp =
+        state.isCatchingUp && state.folder.displayed > m_info.GetItemCount() && !GetOffset().isNull();
+    const int middle = GetCountOnScreen() / 2;
+    const Item seen = isFilledUp ? GetItemOnScreen(middle) : nullptr;
+    const XpPoint formerOrigin = m_info.GetOrigin(m_firstCell + middle);
     m_items = state.displayedItems;
     m_current = state.currentItem;
     if (state.folder.displayed != m_info.GetItemCount())
@@ -134,8 +137,8 @@ void ThumbnailView::Refresh()
     const bool isPushedAway = isListNew && getSeenPart() < formerPart;
     const bool isScrolled =
         std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew || isPushedAway;
-    if (isScrolled && state.currentItem)
-        ShowItem(state.currentItem);
+    if (const Item current = isScrolled ? m_browser->GetCurrentItem() : nullptr)
+        ShowItem(current); // another one than before, if there is another list already
     if (m_lightBoxInfoBar)
         m_lightBoxInfoBar->setCurrentThumbnailItem(state.currentItem);
     if (m_filterBar)

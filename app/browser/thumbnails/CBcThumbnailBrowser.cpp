@@ -453,7 +453,8 @@ bool CBcThumbnailBrowser::TryGetState(BcBrowserState* state) const
 {
     if (m_listLock.TryLock() != XpOK)
         return false;
-    *state = {m_displayedItems, m_currentItem, GetFolderStatus(), !m_selectedItems.empty(), m_arrangement};
+    *state = {m_displayedItems,         m_currentItem, GetFolderStatus(),
+              !m_selectedItems.empty(), m_arrangement, IsCatchingUp()};
     (void)m_listLock.Unlock();
     return true;
 }

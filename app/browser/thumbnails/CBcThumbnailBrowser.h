@@ -40,7 +40,8 @@ struct BcBrowserState
     XpSharedPtr<BcThumbnailItem> currentItem;
     BcFolderStatus folder;
     bool isAnySelected = false;
-    unsigned arrangement = 0; // another number after each change of the filter or the order
+    unsigned arrangement = 0;  // another number after each change of the filter or the order
+    bool isCatchingUp = false; // pictures come between others of the folder
 };
 
 // The model of the thumbnail grid: the pictures of a folder, those that pass the filter in their order, the

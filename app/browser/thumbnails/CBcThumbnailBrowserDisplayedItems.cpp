@@ -54,12 +54,12 @@ void CBcThumbnailBrowser::WakeWorker(const std::function<void(Wishes&)>& wish, b
         m_wished.notify_one();
 }
 
-// While the folder loads: the pictures that were passed over for an awaited one come last, between the
-// others. That disturbs nobody until there is a current one, which may be among them.
+// The last picture has come between others, as those do that were passed over for an awaited one. That
+// disturbs nobody until there is a current one, which may be among them.
 bool CBcThumbnailBrowser::IsCatchingUp() const
 {
     const XpSingleLock lock(&m_listLock);
-    return m_folderState == BC_FOLDER_LOADING && m_currentItem && !m_loadedItems.empty() &&
+    return m_currentItem && !m_loadedItems.empty() &&
            m_loadedItems.back()->GetFolderIndex() < m_furthestIndex;
 }
 

@@ -150,6 +150,9 @@ void CBcThumbnailBrowser::TakeFromLists(const BcThumbnailItems& removed)
     std::erase_if(m_allItems, [](const auto& entry) { return !entry.second->m_bListed; });
     std::erase_if(m_loadedItems, [](const auto& item) { return !item->m_bListed; });
     m_readyCount = m_loadedItems.size();
+    m_furthestIndex = -1;
+    for (const XpSharedPtr<BcThumbnailItem>& item : m_loadedItems)
+        m_furthestIndex = std::max(m_furthestIndex, item->GetFolderIndex());
 }
 
 void CBcThumbnailBrowser::RotateSelectedItems(int direction)
