@@ -8,6 +8,8 @@
 #include <QGuiApplication>
 #include <QMimeData>
 
+#include <optional>
+
 namespace {
 
 constexpr qsizetype largestData = 1 << 20; // other programs may put anything there
@@ -34,8 +36,16 @@ void InstallSettingsClipboard()
     XpGetPasteboard() = {Put, Get};
 }
 
+// Asked once for each content: each key and click wants to know, and the program that has it may be busy.
 bool HasCopiedSettings()
 {
-    const QMimeData* const content = QGuiApplication::clipboard()->mimeData();
-    return content && content->hasFormat(QLatin1String(settingsClipboardType));
+    static std::optional<bool> hasSettings;
+    QClipboard* const clipboard = QGuiApplication::clipboard();
+    [[maybe_unused]] static const auto changes =
+        QObject::connect(clipboard, &QClipboard::dataChanged, [] { hasSettings.reset(); });
+    if (!hasSettings) {
+        const QMimeData* const content = clipboard->mimeData();
+        hasSettings = content && content->hasFormat(QLatin1String(settingsClipboardType));
+    }
+    return *hasSettings;
 }
