@@ -98,6 +98,10 @@ void VmMainLutMaker::Make(const Settings& settings, const VmLut2D& camera, const
                     makeColumn(red, blue, first, last);
         }
     });
+    // `ycComp` gives greys a trace of colour, with which black and white would not count as clipped.
+    if (ycComp)
+        for (const int end : {0, size - 1})
+            table.SetNode(end, size / 2, size / 2, VmLut3D::NodeColour(end, size / 2, size / 2));
 }
 
 } // namespace quor_velmic
