@@ -4,6 +4,7 @@
 #include "XpMakerNote.h"
 #include "XpOrientation.h"
 #include "XpTiffTagTexts.h"
+#include "XpTiffTags.h"
 #include "XpXmp.h"
 
 #include <algorithm>
@@ -12,11 +13,7 @@
 
 namespace {
 
-constexpr uint16_t tagXmp = 700;
 constexpr uint16_t tagCaptions = 33723;
-constexpr uint16_t tagExif = 34665;
-constexpr uint16_t tagMakerNote = 37500;
-constexpr uint16_t tagDateTimeOriginal = 36867;
 constexpr uint16_t tagDateTimeDigitized = 36868;
 
 struct ForeignPlace

@@ -1,6 +1,7 @@
 #include "XpFileExtras.h"
 
 #include "XpJpegReader.h"
+#include "XpTiffTags.h"
 #include "XpTiffWalker.h"
 
 #include <algorithm>
@@ -11,7 +12,6 @@ namespace {
 
 constexpr uint16_t tagPhotometric = 262;
 constexpr uint16_t tagExtraSamples = 338;
-constexpr uint16_t tagLayers = 37724;
 constexpr uint32_t inks = 5; // as tagPhotometric says
 constexpr uint32_t mostSamples = 65535;
 

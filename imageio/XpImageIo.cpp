@@ -14,6 +14,7 @@
 #include "XpResize.h"
 #include "XpSrgbConversion.h"
 #include "XpTiffTagTexts.h"
+#include "XpTiffTags.h"
 #include "XpTiffWalker.h"
 #include "XpXmp.h"
 
@@ -22,7 +23,6 @@
 namespace {
 
 constexpr uint16_t tagColourProfile = 34675;
-constexpr uint16_t tagDateTimeOriginal = 36867;
 
 // Where it is the picture's only date, it stays.
 void StampDateTime(XpAbstractFile* file, int64_t headerPosition)
@@ -407,7 +407,6 @@ XpResult ReadIntegerArrayTag(const XpTiffTagIFD& ifd, uint16_t tag, std::vector<
 
 uint16_t ReadOrientation(const XpTiffTagIFD& ifd)
 {
-    constexpr uint16_t tagOrientation = 274;
     uint32_t orientation = 0;
     return ReadIntegerTag(ifd, tagOrientation, &orientation, true) == XpOK && orientation <= 8
                ? uint16_t(orientation)

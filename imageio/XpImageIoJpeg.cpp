@@ -5,6 +5,7 @@
 #include "XpJpegSegments.h"
 #include "XpMemoryFile.h"
 #include "XpOrientation.h"
+#include "XpTiffTags.h"
 
 #include <algorithm>
 #include <array>
@@ -17,8 +18,6 @@ namespace {
 constexpr uint16_t tagXResolution = 282;
 constexpr uint16_t tagYResolution = 283;
 constexpr uint16_t tagResolutionUnit = 296;
-constexpr uint16_t tagJpegOffset = 513;
-constexpr uint16_t tagColourSpace = 40961;
 
 // Reads the header of the picture and the bytes of its tags, which stay empty when it has none.
 XpResult Open(XpAbstractFile* file, int64_t offset, XpJpegReader& reader, std::vector<char>* exif)
@@ -61,7 +60,7 @@ struct XpImageIoJpeg::Description
     {
         const XpTiffTagIFD& ifd = *tags.GetIFD(0);
         orientation = ReadOrientation(ifd);
-        isUncalibrated = isUncalibrated || ifd.GetShort(tagColourSpace, true) == 65535;
+        isUncalibrated = isUncalibrated || ifd.GetShort(tagColorSpace, true) == 65535;
         size = {reader.GetWidth(), reader.GetHeight()};
     }
 

@@ -6,19 +6,13 @@
 #include "XpMakerNote.h"
 #include "XpMemoryFile.h"
 #include "XpOrientation.h"
+#include "XpTiffTags.h"
 
 #include <algorithm>
 #include <array>
 #include <cstring>
 
 namespace {
-
-constexpr uint16_t tagExif = 34665;
-constexpr uint16_t tagInteroperability = 40965;
-constexpr uint16_t tagMakerNote = 37500;
-constexpr uint16_t tagThumbnailOffset = 513;
-constexpr uint16_t tagThumbnailLength = 514;
-constexpr uint16_t tagMakerPreview = 0x2001;
 
 constexpr XpSize thumbnailSize{160, 120};
 constexpr int thumbnailQuality = 80;
@@ -245,8 +239,8 @@ XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags,
     ifd1.SetRational(282, 72, 1);
     ifd1.SetRational(283, 72, 1);
     ifd1.SetShort(296, 2);
-    ifd1.SetLong(tagThumbnailLength, uint32_t(thumbnail.GetSize()));
-    ifd1.SetLong(tagThumbnailOffset, 0);
+    ifd1.SetLong(tagJpegLength, uint32_t(thumbnail.GetSize()));
+    ifd1.SetLong(tagJpegOffset, 0);
 
     constexpr int64_t header = XpJpeg::tagsHeader;
     XpMemoryFile draft;
@@ -256,7 +250,7 @@ XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags,
         (void)draft.SetLength(0);
     }
     if (tags.GetIFD(1))
-        tags.GetIFD(1)->SetLong(tagThumbnailOffset, uint32_t(draft.GetSize()));
+        tags.GetIFD(1)->SetLong(tagJpegOffset, uint32_t(draft.GetSize()));
     XpMemoryFile block;
     if (tags.Write(&block) == 0)
         return XpErrNoMemory;

@@ -3,16 +3,12 @@
 #include "XpExport.h"
 #include "XpImageIoTiff.h"
 #include "XpMemoryFile.h"
+#include "XpTiffTags.h"
 
 #include <algorithm>
 #include <bit>
 
 namespace {
-
-constexpr uint16_t tagExif = 34665;
-constexpr uint16_t tagInteroperability = 40965;
-constexpr uint16_t tagStripOffsets = 273;
-constexpr uint16_t tagStripByteCounts = 279;
 
 // Strips of about 64 KiB let readers fetch a picture in moderate pieces.
 struct Strips
@@ -52,7 +48,7 @@ void SetPixelTags(XpTiffTagIFD& ifd0, XpSize size, int bitsPerSample, const Stri
     ifd0.SetShort(284, 1);
     std::vector<uint32_t> counts(size_t(strips.count), uint32_t(strips.rows * strips.rowBytes));
     counts.back() = uint32_t(strips.lastRows * strips.rowBytes);
-    SetLongs(ifd0, tagStripByteCounts, counts);
+    SetLongs(ifd0, tagStripLengths, counts);
 }
 
 // Writes the tags. The strips follow them, and the size of the tags depends on the list of the strips.

@@ -7,6 +7,7 @@
 #include "XpMakerNote.h"
 #include "XpMemoryFile.h"
 #include "XpOrientation.h"
+#include "XpTiffTags.h"
 #include "XpTiffWalker.h"
 
 #include <algorithm>
@@ -18,19 +19,7 @@ namespace {
 constexpr uint16_t tagWidth = 256;
 constexpr uint16_t tagHeight = 257;
 constexpr uint16_t tagModel = 272;
-constexpr uint16_t tagOrientation = 274;
-constexpr uint16_t tagSoftware = 305;
-constexpr uint16_t tagDateTime = 306;
-constexpr uint16_t tagJpegOffset = 513;
-constexpr uint16_t tagDateTimeOriginal = 36867;
-constexpr uint16_t tagMakerNote = 37500;
 constexpr uint16_t tagSubSecondOriginal = 37521;
-constexpr uint16_t tagDevelopingInformation = 50740;
-constexpr uint16_t tagStoredSettings = 0x7241;
-constexpr uint16_t tagVersions = 0xD001;
-constexpr uint16_t tagMakerRating = 0x2002;
-constexpr uint16_t tagMakerLensNumber = 0xB027;
-constexpr uint16_t tagMakerLens = 0xB02A;
 constexpr uint16_t tagMakerSize = 0xB02B;
 constexpr uint32_t mostVersions = 64; // the program stores 10 at the most
 constexpr const char* dateFormat = "%04d:%02d:%02d %02d:%02d:%02d";
@@ -199,7 +188,7 @@ void XpImageProperty::ReadVersions(XpTiffWalker& walker)
 {
     XpTiffWalker::Entry entry, software;
     m_found.versionCount = 1;
-    if (m_found.fileType != XpFileTypePNX || !walker.Find(walker.GetIFD0(), tagDevelopingInformation, &entry))
+    if (m_found.fileType != XpFileTypePNX || !walker.Find(walker.GetIFD0(), tagDngPrivateData, &entry))
         return;
     if (walker.Find(walker.GetIFD0(), tagSoftware, &software) &&
         IsFirstGeneration(walker.ReadText(software).GetView()))

@@ -1,5 +1,7 @@
 #include "XpTiffTagIFD.h"
 
+#include "XpTiffTags.h"
+
 #include <algorithm>
 #include <cstring>
 #include <limits>
@@ -7,7 +9,6 @@
 
 namespace {
 
-constexpr uint16_t tagMakerNote = 37500;
 constexpr uint16_t tagMakerNoteSubIfd = 45096;
 constexpr uint16_t pointerTags[] = {330,   34665,  34853,  40965, tagMakerNoteSubIfd,
                                     50740, 0x7240, 0x7241, 0xD001};

@@ -5,20 +5,13 @@
 #include "XpMemoryFile.h"
 #include "XpTiffTagReader.h"
 #include "XpTiffTagWriter.h"
+#include "XpTiffTags.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr uint16_t tagSubIfds = 330;
-constexpr uint16_t tagSoftware = 305;
-constexpr uint16_t tagDateTime = 306;
-constexpr uint16_t tagExif = 34665;
 constexpr uint16_t tagGps = 34853;
-constexpr uint16_t tagMakerNote = 37500;
-constexpr uint16_t tagColorSpace = 40961;
-constexpr uint16_t tagDngPrivateData = 50740;
-constexpr uint16_t tagMakerDate = 0x3000;
 
 // The directory that a tag points to; null when any of it is missing.
 XpTiffTagIFD* Below(const XpTiffTagIFD* ifd, uint16_t tag, int32_t index = 0)

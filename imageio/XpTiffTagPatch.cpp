@@ -4,6 +4,7 @@
 #include "XpDateTime.h"
 #include "XpOrientation.h"
 #include "XpTiffTagManager.h"
+#include "XpTiffTags.h"
 #include "XpTiffWalker.h"
 
 #include <algorithm>
@@ -13,14 +14,6 @@
 
 namespace {
 
-constexpr uint16_t tagOrientation = 274;
-constexpr uint16_t tagDateTime = 306;
-constexpr uint16_t tagDateTimeOriginal = 36867;
-constexpr uint16_t tagThumbnailOffset = 513;
-constexpr uint16_t tagThumbnailLength = 514;
-constexpr uint16_t tagMakerPreview = 0x2001;
-constexpr uint16_t tagMakerRating = 0x2002;
-constexpr uint16_t tagMakerDate = 0x3000;
 constexpr uint32_t largestCount = 1u << 30;
 constexpr uint32_t dateSize = 20;
 constexpr int64_t makerDateAt = 6; // in the value of tagMakerDate
@@ -166,7 +159,7 @@ XpResult XpTiffTagManager::SetThumbnailLocationInPlace(XpAbstractFile* file, int
     XpTiffWalker walker(file, headerPosition);
     if (const XpResult result = walker.ReadHeader())
         return result;
-    for (const auto& [tag, value] : {std::pair{tagThumbnailOffset, offset}, {tagThumbnailLength, length}}) {
+    for (const auto& [tag, value] : {std::pair{tagJpegOffset, offset}, {tagJpegLength, length}}) {
         XpTiffWalker::Entry entry;
         if (!walker.Find(walker.GetIFD0(), {tag, XpTiffTagLong}, &entry))
             continue;

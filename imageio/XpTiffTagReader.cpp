@@ -1,6 +1,7 @@
 #include "XpTiffTagReader.h"
 
 #include "XpAbstractFile.h"
+#include "XpTiffTags.h"
 
 #include <algorithm>
 #include <array>
@@ -10,11 +11,6 @@
 
 namespace {
 
-constexpr uint16_t tagMakerNote = 37500;
-constexpr uint16_t tagLayers = 37724;
-constexpr uint16_t tagDngPrivateData = 50740;
-constexpr uint16_t tagStoredSettings = 0x7241;
-constexpr uint16_t tagVersions = 0xD001;
 constexpr int32_t deepest = 16;       // real files nest 4 deep
 constexpr int64_t mostEntries = 1024; // and have some hundred tags in a directory
 constexpr int64_t entrySize = 12;

@@ -1,6 +1,7 @@
 #include "XpTiffTagTexts.h"
 
 #include "XpDateTime.h"
+#include "XpTiffTags.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,8 +19,6 @@ constexpr uint16_t tagMaxAperture = 37381;
 constexpr uint16_t tagFlash = 37385;
 constexpr uint16_t tagFocalLength = 37386;
 constexpr uint16_t tagFocalLength35mm = 41989;
-constexpr uint16_t tagMakerLensNumber = 0xB027;
-constexpr uint16_t tagMakerLens = 0xB02A;
 
 constexpr const char* exifDate = "%04d:%02d:%02d %02d:%02d:%02d";
 

@@ -1,11 +1,12 @@
 #include "XpTiffTagWriter.h"
 
+#include "XpTiffTags.h"
+
 #include <algorithm>
 #include <bit>
 
 namespace {
 
-constexpr uint16_t tagMakerNote = 37500;
 constexpr int64_t headerSize = 8;
 constexpr int64_t entrySize = 12;
 // The tags of a JPEG picture take no more. A record that lies further on, behind the pixels of a TIFF file,

@@ -1,19 +1,16 @@
 #include "XpTiffWalker.h"
 
+#include "XpTiffTags.h"
+
 #include <algorithm>
 #include <array>
 #include <cstring>
 
 namespace {
 
-constexpr uint16_t tagExif = 34665;
-constexpr uint16_t tagMakerNote = 37500;
 constexpr uint16_t tagPageKind = 254;
 constexpr uint16_t tagOldPageKind = 255; // 2 for a small copy
-constexpr uint16_t tagStripOffsets = 273;
-constexpr uint16_t tagTileOffsets = 324;
-constexpr uint16_t tagSubIfds = 330;
-constexpr uint32_t smallCopy = 1; // bits of tagPageKind
+constexpr uint32_t smallCopy = 1;        // bits of tagPageKind
 constexpr uint32_t mask = 4;
 constexpr uint32_t longestText = 30;
 

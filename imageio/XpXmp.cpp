@@ -1,6 +1,7 @@
 #include "XpXmp.h"
 
 #include "XpJpegSegments.h"
+#include "XpTiffTags.h"
 #include "XpTiffWalker.h"
 
 #include <algorithm>
@@ -12,8 +13,6 @@
 
 namespace {
 
-constexpr uint16_t tagOrientation = 274;
-constexpr uint16_t tagXmp = 700;
 constexpr int64_t largestXmp = 16 << 20;
 
 constexpr std::string_view spaces = " \t\r\n";

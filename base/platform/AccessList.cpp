@@ -47,7 +47,7 @@ AccessList::AccessList(const XpString& folder, mode_t permissions)
             rights &= permissions;
     if (IsEmpty())
         ReadOnNfs(XpJoinPath(folder, "."));
-    m_hidden &= permissions;
+    m_nfsPermissions &= permissions;
 }
 
 void AccessList::Read(const XpString& path, const char* name)
@@ -98,7 +98,7 @@ void AccessList::ReadOnNfs(const XpString& folder)
         const int place = name == "OWNER@" ? 6 : name == "EVERYONE@" ? 0 : 3;
         const int rights =
             (allowed & mayRead ? 4 : 0) | (allowed & mayWrite ? 2 : 0) | (allowed & mayExecute ? 1 : 0);
-        m_hidden |= mode_t(rights << place);
+        m_nfsPermissions |= mode_t(rights << place);
         m_hidesNames |= place == 3 && name != "GROUP@";
     }
 }
@@ -122,8 +122,8 @@ void AccessList::KeepOwner(const struct stat& former, const struct stat& now)
 
 bool AccessList::GiveTo(int file) const
 {
-    if (m_hidden != 0)
-        return fchmod(file, m_hidden) == 0;
+    if (m_nfsPermissions != 0)
+        return fchmod(file, m_nfsPermissions) == 0;
     if (IsEmpty()) {
         (void)fremovexattr(file, listOfFile);
         return false;

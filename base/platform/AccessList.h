@@ -18,7 +18,7 @@ public:
     // the folder's owner may do what the item's owner may.
     AccessList(const XpString& folder, mode_t permissions);
 
-    bool IsEmpty() const { return m_rights.empty() && m_hidden == 0; }
+    bool IsEmpty() const { return m_rights.empty() && m_nfsPermissions == 0; }
     // Whether new items have others than their owner and group on a list that nobody sees. The permissions of
     // the group are then the most that any of them has.
     bool HidesNames() const { return m_hidesNames; }
@@ -39,6 +39,6 @@ private:
 
     std::map<std::pair<uint16_t, uint32_t>, mode_t> m_rights; // by kind and number, as the system wants them
     // On NFS 4, new items get the list of their folder from the server, and only lack these permissions.
-    mode_t m_hidden = 0;
+    mode_t m_nfsPermissions = 0;
     bool m_hidesNames = false;
 };

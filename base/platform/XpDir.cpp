@@ -46,7 +46,7 @@ XpSharedPtr<XpAbstractFSObj> XpDir::GetNextEntry()
     while (m_entries && m_next < m_entries->size()) {
         const FolderEntry& entry = (*m_entries)[m_next++];
         // Whoever reads a pipe may wait forever.
-        if (entry.isNoFile || !MatchEntry(entry.isFolder, entry.name))
+        if (entry.isSpecial || !MatchEntry(entry.isFolder, entry.name))
             continue;
         const XpString path = XpJoinPath(GetFullPath(), entry.name);
         if (entry.isFolder)

@@ -72,11 +72,11 @@ std::optional<XpFolderWatch::Changes> XpFolderWatch::Wait(const std::stop_token&
             ReadEvents(&changes, &isWayNew);
         if (isWayNew) {
             WatchWay();
-            changes.isOtherFolder |= GetIdentity() != m_identity;
+            changes.mustReadAgain |= GetIdentity() != m_identity;
         }
-        if (changes.isOtherFolder)
+        if (changes.mustReadAgain)
             (void)m_events.Close();
-        if (changes.isOtherFolder || (end && (count == 0 || Clock::now() >= *end)))
+        if (changes.mustReadAgain || (end && (count == 0 || Clock::now() >= *end)))
             return changes;
     }
     return {};
@@ -90,11 +90,11 @@ void XpFolderWatch::ReadEvents(Changes* changes, bool* isWayNew) const
         const auto& event = *reinterpret_cast<const inotify_event*>(buffer.data() + place);
         place += ssize_t(sizeof event + event.len);
         if (event.mask & IN_Q_OVERFLOW)
-            changes->isOtherFolder = true;
+            changes->mustReadAgain = true;
         else if (event.wd != m_filesWatch)
             *isWayNew = true;
         else if (!(event.mask & ofFiles))
-            changes->isOtherFolder = true;
+            changes->mustReadAgain = true;
         else if (event.len > 0 && (!(event.mask & IN_CREATE) || IsNewLink(XpJoinPath(m_folder, event.name))))
             changes->names.insert(XpString(event.name)); // and not the rights of the folder itself
     }

@@ -20,7 +20,7 @@ public:
     struct Changes
     {
         std::set<XpString> names;   // what became of these is to be seen in the folder
-        bool isOtherFolder = false; // or too much has happened: all is to be read again
+        bool mustReadAgain = false; // or too much has happened: all is to be read again
     };
 
     explicit XpFolderWatch(const XpString& folder);

@@ -159,7 +159,7 @@ WriterResult CPNXWriter::OpenSource(const std::string& path)
     return ConvertFirstGeneration(m_original.get(), m_source);
 }
 
-int CPNXWriter::FindAlike(int version) const
+int CPNXWriter::FindPreviewOwner(int version) const
 {
     const auto isAlike = [&](int other) {
         return AreStoredAlike(*m_image->GetVersion(other), *m_image->GetVersion(version));
@@ -211,7 +211,7 @@ WriterResult CPNXWriter::DevelopVersions()
 {
     std::vector<int> versions;
     for (int i = 0; i < m_image->GetVersionCount(); ++i)
-        if (m_previews[i].empty() && FindAlike(i) == i)
+        if (m_previews[i].empty() && FindPreviewOwner(i) == i)
             versions.push_back(i);
     const auto count = static_cast<double>(versions.size());
     const VmSizeT<int> size = PreviewSize(*m_image);
@@ -325,8 +325,8 @@ std::vector<std::vector<uint8_t>> CPNXWriter::VersionBlocks()
 {
     std::vector<std::vector<uint8_t>> blocks(m_previews.size());
     for (int i = 0; i < m_image->GetVersionCount(); ++i)
-        blocks[i] =
-            VersionBlock(*m_image->GetVersion(i), m_previews[m_previews[i].empty() ? FindAlike(i) : i]);
+        blocks[i] = VersionBlock(*m_image->GetVersion(i),
+                                 m_previews[m_previews[i].empty() ? FindPreviewOwner(i) : i]);
     blocks.insert(blocks.begin(), VersionDirectory(m_image->GetCurrentVersion(), blocks));
     return blocks;
 }

@@ -39,7 +39,7 @@ private:
     // Another program may have put a different picture under the name of the source.
     quor_velmic::WriterResult CheckSamples() const;
     // Versions that look alike share a preview. The one that stands for it: the current one, or the first.
-    int FindAlike(int version) const;
+    int FindPreviewOwner(int version) const;
     // Takes the previews over that the old file has already, save for that of the current version, which has
     // others in the header.
     void KeepPreviews();

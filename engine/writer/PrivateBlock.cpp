@@ -185,8 +185,8 @@ private:
 
     const TagEntry* FindStored(Value value, uint16_t tag) const
     {
-        const bool isHeard = tag == styleName || tag >= lensRows[0].first;
-        if (value == Value::Record || (IsOld() && !isHeard))
+        const bool isReadFromOldFiles = tag == styleName || tag >= lensRows[0].first;
+        if (value == Value::Record || (IsOld() && !isReadFromOldFiles))
             return nullptr;
         const TagEntry* entry = m_stored.Find(tag);
         return entry || value == Value::Source ? entry : m_source.privateTable.Find(tag);

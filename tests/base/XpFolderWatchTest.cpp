@@ -48,7 +48,7 @@ TEST(XpFolderWatch, TellsWhatHasChanged)
     const auto written = watch.Wait(stop.get_token());
     EXPECT_TRUE(written && written->names.contains("g"));
 
-    EXPECT_FALSE(written->isOtherFolder);
+    EXPECT_FALSE(written->mustReadAgain);
 }
 
 TEST(XpFolderWatch, TellsWhenTheFolderGoesAndComes)
@@ -75,7 +75,7 @@ TEST(XpFolderWatch, TellsWhenTheFolderGoesAndComes)
         for (const auto& [from, to] : each.moves)
             fs::rename(root / from, root / to);
         const auto changes = watch.Wait(stop.get_token());
-        EXPECT_TRUE(changes && changes->isOtherFolder) << each.name;
+        EXPECT_TRUE(changes && changes->mustReadAgain) << each.name;
         EXPECT_FALSE(watch.Wait(stop.get_token())) << each.name;
     }
 }

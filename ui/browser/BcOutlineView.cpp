@@ -71,7 +71,7 @@ BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
     m_copyEnd.setInterval(reactionTime);
     connect(&m_copyEnd, &QTimer::timeout, this, [this] {
         m_isCopy = false;
-        if (m_isWelcome)
+        if (m_isDropAccepted)
             FindDropTarget();
     });
     connect(this, &QTreeView::expanded, &m_reaction, qOverload<>(&QTimer::start));
@@ -176,8 +176,8 @@ void BcOutlineView::dragMoveEvent(QDragMoveEvent* event)
     } else if (m_isCopy && !m_copyEnd.isActive())
         m_copyEnd.start();
     FindDropTarget();
-    m_isWelcome = m_dropTarget.isValid() || m_reaction.isActive();
-    event->setAccepted(m_isWelcome);
+    m_isDropAccepted = m_dropTarget.isValid() || m_reaction.isActive();
+    event->setAccepted(m_isDropAccepted);
 }
 
 void BcOutlineView::rowsInserted(const QModelIndex& parent, int first, int last)
@@ -196,7 +196,7 @@ void BcOutlineView::HoldDropTarget()
     const QPersistentModelIndex held =
         folders.contains(m_dropTarget) ? m_dropTarget : QPersistentModelIndex();
     std::ranges::replace(m_seenFolders, QPersistentModelIndex(indexAt(m_dragPosition)), held);
-    if (m_isWelcome)
+    if (m_isDropAccepted)
         FindDropTarget();
 }
 
@@ -204,7 +204,7 @@ void BcOutlineView::SeeAnew()
 {
     const QModelIndexList folders = GetFoldersInSight();
     m_seenFolders = QList<QPersistentModelIndex>(folders.begin(), folders.end());
-    if (m_isWelcome)
+    if (m_isDropAccepted)
         FindDropTarget();
 }
 
@@ -226,7 +226,7 @@ void BcOutlineView::FindDropTarget()
 void BcOutlineView::dragLeaveEvent(QDragLeaveEvent* event)
 {
     QTreeView::dragLeaveEvent(event);
-    m_isWelcome = false;
+    m_isDropAccepted = false;
     SetDropTarget({});
     m_acceptItems.clear();
     QToolTip::hideText();
@@ -236,7 +236,7 @@ void BcOutlineView::dropEvent(QDropEvent* event)
 {
     const QModelIndex folder = m_dropTarget;
     const BcThumbnailItems pictures = std::exchange(m_acceptItems, {});
-    m_isWelcome = false;
+    m_isDropAccepted = false;
     SetDropTarget({});
     QToolTip::hideText();
     stopAutoScroll();

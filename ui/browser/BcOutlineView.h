@@ -59,5 +59,5 @@ private:
     bool m_isCopy = false;
     QTimer m_copyEnd; // after the key was let go
     QPersistentModelIndex m_dropTarget;
-    bool m_isWelcome = false; // what the toolkit was told, which asks only when the pointer moves
+    bool m_isDropAccepted = false; // what the toolkit was told, which asks only when the pointer moves
 };

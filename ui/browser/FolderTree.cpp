@@ -205,8 +205,8 @@ void FolderTree::SetInSight(const QModelIndexList& folders)
     std::set<XpString> closed;
     for (const QModelIndex& index : folders) {
         const FileSystemNode& node = GetNode(index);
-        const bool isOnDisk = node.kind == FileSystemNode::Folder || node.kind == FileSystemNode::UserFolder;
-        if (node.state == FileSystemNode::Closed && isOnDisk) // and no whole disk, which may sleep
+        const bool isFolder = node.kind == FileSystemNode::Folder || node.kind == FileSystemNode::UserFolder;
+        if (node.state == FileSystemNode::Closed && isFolder) // and no whole disk, which may sleep
             closed.insert(node.path);
     }
     if (std::exchange(m_closedInSight, closed) == closed)

@@ -167,7 +167,7 @@ int MessageDialogController::_doModal()
     return manager && !manager->IsAsking() ? int(BF_PROMPT_CANCEL) : exec();
 }
 
-int MessageDialogController::Answer(const BfNotificationWithPrompt& prompt)
+int MessageDialogController::Ask(const BfNotificationWithPrompt& prompt)
 {
     XpUserDefaults& defaults = XpUserDefaults::GetStandard();
     const XpString key = "CheckFlags " + prompt.GetCheckSignature();

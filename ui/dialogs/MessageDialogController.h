@@ -34,7 +34,7 @@ public:
 
     // Shows a question of the core, with the check box by which the user does without it from now on. Where
     // that was ticked before, the answer comes without a window. The caller passes it on.
-    static int Answer(const BfNotificationWithPrompt& prompt);
+    static int Ask(const BfNotificationWithPrompt& prompt);
 
     bool CanCancel() const { return m_escapeAnswer == BF_PROMPT_CANCEL; }
     void reject() override;

@@ -174,7 +174,7 @@ void ProgressDialogController::Receive(const BfNotification& notification)
         break;
     case BF_NOTIFY_PROGRESS_PASS_DONE:
     case BF_NOTIFY_PRINT_PROGRESS:
-        ++m_doneCount;
+        ++m_passedCount;
         break;
     case BF_NOTIFY_PROGRESS_LOG:
         if (const auto* line = notification.GetValueOf<XpString>(); line && m_log)
@@ -209,7 +209,7 @@ void ProgressDialogController::AddLogLine(const XpString& line)
 void ProgressDialogController::ShowJob()
 {
     // What was left out is done for the work, but not for the user.
-    const int number = m_hasEnded ? m_savedCount : std::min(m_doneCount + 1, m_fileCount);
+    const int number = m_hasEnded ? m_savedCount : std::min(m_passedCount + 1, m_fileCount);
     const double progress = m_hasEnded ? double(m_savedCount) / m_fileCount : m_view->GetProgress() / 100;
     const XpString count =
         m_fileCount > 1 ? BfFormatString("ProgressDialog/Count", number, m_fileCount) : XpString();

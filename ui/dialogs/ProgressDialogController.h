@@ -71,7 +71,7 @@ private:
     const Job& m_job;
     const int m_fileCount;
     XpString m_fileName; // of the file in work
-    int m_doneCount = 0;
+    int m_passedCount = 0;
     int m_savedCount = 0; // those of a batch
     bool m_isPrinting = false;
     bool m_hasEnded = false;

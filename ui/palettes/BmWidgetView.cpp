@@ -41,9 +41,9 @@ BmWidgetView::BmWidgetView(const QString& title, DevPaletteView* view)
     layout->addWidget(view);
     view->hide();
     NameControls(*view, title);
-    m_look.setSingleShot(true);
-    m_look.setInterval(shortestLook);
-    connect(&m_look, &QTimer::timeout, view,
+    m_clickPause.setSingleShot(true);
+    m_clickPause.setInterval(shortestLook);
+    connect(&m_clickPause, &QTimer::timeout, view,
             [view] { view->setAttribute(Qt::WA_TransparentForMouseEvents, false); });
     connect(m_header, &PaletteHeader::Toggled, this, &BmWidgetView::closePanel);
     connect(m_header, &PaletteHeader::Floated, this, &BmWidgetView::floatPanel);
@@ -83,7 +83,7 @@ void BmWidgetView::RefuseClicks()
     if (m_isFloating)
         return;
     m_myView->setAttribute(Qt::WA_TransparentForMouseEvents);
-    m_look.start();
+    m_clickPause.start();
 }
 
 void BmWidgetView::floatPanel()

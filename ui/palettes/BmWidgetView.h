@@ -49,6 +49,6 @@ private:
     BmWidgetWindow* m_floatingWindow;
     bool m_isOpen = false;
     bool m_isFloating = false;
-    int m_top = 0; // in the window, when it last moved
-    QTimer m_look; // while it refuses clicks
+    int m_top = 0;       // in the window, when it last moved
+    QTimer m_clickPause; // while it refuses clicks
 };

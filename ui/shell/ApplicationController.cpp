@@ -192,7 +192,7 @@ bool ApplicationController::PostNotification(XpSharedPtr<BfNotification>* notifi
 {
     if (const auto prompt = std::dynamic_pointer_cast<BfNotificationWithPrompt>(*notification)) {
         BfCallOnMainThread([prompt] {
-            prompt->SetResult(ShowDialog([&] { return MessageDialogController::Answer(*prompt); }));
+            prompt->SetResult(ShowDialog([&] { return MessageDialogController::Ask(*prompt); }));
         });
         return true;
     }

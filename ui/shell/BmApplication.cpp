@@ -196,7 +196,7 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
     }
     // Where "[" lies on the key 8, Qt takes Ctrl+[ for 8 as well, and would run neither command.
     if (type == QEvent::Shortcut && static_cast<const QShortcutEvent*>(event)->isAmbiguous())
-        return m_actions.PressKeys(m_pressedKeys);
+        return m_actions.RunShortcut(m_pressedKeys);
     if (type != QEvent::KeyPress && type != QEvent::ShortcutOverride)
         return false;
     const auto& key = *static_cast<QKeyEvent*>(event);
@@ -222,5 +222,5 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
     if (code)
         browser->receiveKeyDown(code);
     const bool isTyped = UsesArrows(focus) && !key.modifiers(); // as an "é"
-    return code || (!isTyped && m_actions.PressKeys(FindPrintedDigit(key)));
+    return code || (!isTyped && m_actions.RunShortcut(FindPrintedDigit(key)));
 }

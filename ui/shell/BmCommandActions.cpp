@@ -108,7 +108,7 @@ void BmCommandActions::FillMenuBar(QMenuBar* bar) const
     }
 }
 
-bool BmCommandActions::PressKeys(const QKeySequence& keys) const
+bool BmCommandActions::RunShortcut(const QKeySequence& keys) const
 {
     const auto found = std::ranges::find_if(m_entries, [&](const auto& each) {
         return each.second.action->isEnabled() && each.second.action->shortcuts().contains(keys);

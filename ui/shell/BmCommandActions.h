@@ -25,7 +25,7 @@ public:
     QAction* Get(BmCommand command) const { return m_entries.at(command).action; }
     void FillMenuBar(QMenuBar* bar) const;
     // As if the user had pressed them. False when no command that can be used has them.
-    bool PressKeys(const QKeySequence& keys) const;
+    bool RunShortcut(const QKeySequence& keys) const;
 
     // Asks each command anew whether it is there, enabled and ticked, and what it is called.
     void Refresh() const;

@@ -35,7 +35,7 @@ std::vector<uint64_t> GetIdentities(const XpString& name, const XpFileFacts& fil
     return {GetKey({file.written, file.size}, name)};
 }
 
-uint64_t GetLook(const XpFileFacts& file)
+uint64_t GetSizeAndDate(const XpFileFacts& file)
 {
     return GetKey({file.written, file.size});
 }
@@ -76,9 +76,9 @@ void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFi
                 file.arrived = std::min(file.arrived, known->second);
         const bool isNew = file.arrived > lastArrival;
         lastArrival = std::max(lastArrival, file.arrived);
-        const auto looks = before->m_looks.find(GetLook(file));
+        const auto looks = before->m_sizesAndDates.find(GetSizeAndDate(file));
         const auto burst = before->m_bursts.find(GetBurst(file));
-        if (!file.number && looks != before->m_looks.end() && !(file.born && isNew))
+        if (!file.number && looks != before->m_sizesAndDates.end() && !(file.born && isNew))
             alike[name] = std::max(looks->second, burst != before->m_bursts.end() ? burst->second : 0);
     }
     for (const uint64_t identity : identities)
@@ -96,7 +96,7 @@ void BcFolderFiles::Count(const XpFileFacts& file, int change)
             counts.erase(key);
     };
     if (!file.number)
-        count(m_looks, GetLook(file));
+        count(m_sizesAndDates, GetSizeAndDate(file));
     if (!file.number && file.born)
         count(m_bursts, GetBurst(file));
 }
@@ -108,7 +108,7 @@ bool BcFolderFiles::IsUntouched(const XpString& name, const std::optional<XpFile
         return !now && known == files.end();
     XpFileFacts then = known->second;
     then.arrived = now->arrived; // as the volume tells it
-    return then == *now && (now->number || m_looks.at(GetLook(*now)) == 1);
+    return then == *now && (now->number || m_sizesAndDates.at(GetSizeAndDate(*now)) == 1);
 }
 
 void BcFolderFiles::KeepGone(const BcFolderFiles& before)
@@ -126,7 +126,7 @@ void BcFolderFiles::KeepGone(const BcFolderFiles& before)
 bool BcFolderFiles::HasLostOneLike(const XpString& name) const
 {
     const auto before = alike.find(name);
-    return before == alike.end() || m_looks.at(GetLook(files.at(name))) < before->second;
+    return before == alike.end() || m_sizesAndDates.at(GetSizeAndDate(files.at(name))) < before->second;
 }
 
 XpFileFacts BcFolderFiles::TakeOff(int64_t timeShift, XpFileFacts file)
@@ -149,7 +149,7 @@ int64_t BcFolderFiles::FindTimeShift(const std::map<XpString, XpFileFacts>& now)
         for (auto file = now.begin(); file != std::next(now.begin(), ptrdiff_t(count)); ++file) {
             const XpFileFacts then = TakeOff(shift, file->second);
             if (m_arrivals.contains(GetIdentities(file->first, then).front()))
-                known += m_looks.contains(GetLook(then)) ? 2 : 1;
+                known += m_sizesAndDates.contains(GetSizeAndDate(then)) ? 2 : 1;
         }
         return known;
     };
@@ -171,7 +171,7 @@ XpString BcFolderFiles::Describe(int64_t seen) const
         byArrival[std::max(arrival, seen)].push_back(key);
     std::ostringstream text;
     text << std::hex << '+' << timeShift << ' ';
-    for (const auto& [look, count] : m_looks)
+    for (const auto& [look, count] : m_sizesAndDates)
         for (int i = 0; i < count; ++i)
             text << '=' << look << ' ';
     for (const auto& [burst, count] : m_bursts)
@@ -194,7 +194,7 @@ void BcFolderFiles::Remember(const XpString& description)
         if (word.front() == '+')
             timeShift = int64_t(value);
         else if (word.front() == '=')
-            ++m_looks[value];
+            ++m_sizesAndDates[value];
         else if (word.front() == '#')
             ++m_bursts[value];
         else if (word.front() == '@')

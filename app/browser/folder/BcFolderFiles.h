@@ -50,7 +50,7 @@ struct BcFolderFiles
 private:
     void Count(const XpFileFacts& file, int change);
 
-    std::map<uint64_t, int64_t> m_arrivals; // by all that a file may be known by
-    std::map<uint64_t, int> m_looks;        // how many files have a size and date
-    std::map<uint64_t, int> m_bursts;       // the most that ever had one birth, too
+    std::map<uint64_t, int64_t> m_arrivals;  // by all that a file may be known by
+    std::map<uint64_t, int> m_sizesAndDates; // how many files have a size and date
+    std::map<uint64_t, int> m_bursts;        // the most that ever had one birth, too
 };

@@ -164,12 +164,12 @@ void BcFolderLabels::SendAhead(const BcLabel& label, const XpString& name)
     entry.label.picture.missing = std::time(nullptr);
     entry.isExpected = true;
     entry.clicks = {.rate = label.rate, .color = label.color, .changedColors = BcAllLabelBits};
-    Expect(std::move(entry));
+    AddOrMerge(std::move(entry));
 }
 
 // The picture may have been here before, or another program may have given stars to the name. Then that entry
 // goes on with the marks that the picture has now.
-void BcFolderLabels::Expect(Entry entry)
+void BcFolderLabels::AddOrMerge(Entry entry)
 {
     const BcKnownPicture& picture = entry.label.picture;
     Entry* const former = FindEntry(picture, [&](const Entry& other) {
@@ -567,7 +567,7 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels)
         }
         entry.label.key = "";
         entry.label.stored = {};
-        Expect(std::move(entry));
+        AddOrMerge(std::move(entry));
     }
     return Locate();
 }

@@ -115,7 +115,7 @@ private:
     bool Tell(const XpString& name); // whether it has other marks than were told
     bool IsForOtherFile(const XpString& name, const NamedClicks& clicks) const;
     void FollowClicks();
-    void Expect(Entry entry);
+    void AddOrMerge(Entry entry);
     void FindPictures();
     void Remember(const BcWhereabouts& found, BcKnownPicture* picture) const;
     bool IsInDoubt(const XpString& name) const;

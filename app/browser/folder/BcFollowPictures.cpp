@@ -72,7 +72,7 @@ bool IsOfOtherMoment(const BcPictureContent& then, const BcPictureContent& now)
     const auto isNew = [](const XpString& before, const XpString& text) {
         return !text.IsEmpty() && !(text == before);
     };
-    return then.IsRead() && (isNew(then.taken, now.taken) || isNew(then.frame, now.frame));
+    return then.IsRead() && (isNew(then.taken, now.taken) || isNew(then.subSecond, now.subSecond));
 }
 
 // By how many seconds the camera's clock was set right.
@@ -89,7 +89,8 @@ int64_t GetCorrection(const BcPictureContent& then, const BcPictureContent& now)
 // To the fraction of a second; of a camera that doesn't write those, a whole burst may have one.
 XpString GetExactMoment(const BcPictureContent& content)
 {
-    return content.taken.IsEmpty() || content.frame.IsEmpty() ? "" : content.taken + " " + content.frame;
+    return content.taken.IsEmpty() || content.subSecond.IsEmpty() ? ""
+                                                                  : content.taken + " " + content.subSecond;
 }
 
 bool HasSamePixels(const BcPictureContent& then, const BcPictureContent& now)
@@ -231,7 +232,7 @@ void Search::FindCorrections()
 bool Search::IsOfItsMoment(const BcPictureContent& then, const BcPictureContent& now) const
 {
     return !IsOfOtherMoment(then, now) ||
-           (then.frame == now.frame && m_corrections.contains(GetCorrection(then, now)));
+           (then.subSecond == now.subSecond && m_corrections.contains(GetCorrection(then, now)));
 }
 
 // Only their moments tell two black frames apart.
@@ -345,8 +346,8 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
                            (picture.missing && (!picture.isNameFree || MayBeCopied(picture.file, file)));
     const bool isAwaited = picture.file == XpFileFacts(); // it is made of another one
     const bool isOfItsMoment = Agree(picture.content.taken, now->taken) &&
-                               picture.content.frame == now->frame &&
-                               (isAwaited || !mayBeNext || !now->frame.IsEmpty());
+                               picture.content.subSecond == now->subSecond &&
+                               (isAwaited || !mayBeNext || !now->subSecond.IsEmpty());
     const bool isDoubtful = picture.missing || mayBeNext || wasBeside;
     return (isOfItsMoment || !isDoubtful) && MayBeEdited(picture.content, *now) ? Yes : No;
 }
@@ -483,7 +484,7 @@ void Search::TryOnlyOnes(GetSign getSign, Compare fits, bool withMissing)
         if (names.empty() || !std::ranges::all_of(names, isCopy))
             continue;
         const BcPictureContent& now = *Ask(names.front());
-        Group& group = groups[now.pixels + now.taken + now.frame];
+        Group& group = groups[now.pixels + now.taken + now.subSecond];
         group.pictures.push_back(i);
         group.names = names;
     }

@@ -78,7 +78,7 @@ BcKnownPicture ReadPicture(const XpString& key, const XpIniDict& entry)
     picture.file.changed = ReadNumber<int64_t>(entry, "Changed");
     picture.content.pixels = ReadText(entry, "Content");
     picture.content.taken = ReadText(entry, "Taken");
-    picture.content.frame = ReadText(entry, "Frame");
+    picture.content.subSecond = ReadText(entry, "Frame");
     picture.content.isFinal = ReadNumber<xpint32>(entry, "Raw") != 0;
     picture.seen = ReadNumber<int64_t>(entry, "Seen");
     picture.missing = ReadNumber<int64_t>(entry, "Missing");
@@ -95,7 +95,7 @@ void WritePicture(XpIniDict& entry, const BcKnownPicture& picture)
     WriteUnlessZero(entry, "Changed", picture.file.changed);
     WriteText(entry, "Content", picture.content.pixels);
     WriteText(entry, "Taken", picture.content.taken);
-    WriteText(entry, "Frame", picture.content.frame);
+    WriteText(entry, "Frame", picture.content.subSecond);
     WriteUnlessZero(entry, "Raw", picture.content.isFinal);
     WriteUnlessZero(entry, "Seen", picture.seen);
     WriteUnlessZero(entry, "Missing", picture.missing);

@@ -124,7 +124,7 @@ void BcLabelInfo::HandOnAhead(const XpChosenFile& from, const XpString& to)
         return;
     // Its pixels will be others.
     const BcPictureContent content = BcReadPictureContent(from);
-    label->picture.content = {.taken = content.taken, .frame = content.frame};
+    label->picture.content = {.taken = content.taken, .subSecond = content.subSecond};
     label->picture.isRateDue = true;
     Folder& folder = GetFolder(XpGetDirectory(to));
     folder.Lock()->SendAhead(*label, XpGetFileName(to));

@@ -5,6 +5,7 @@
 #include "XpFileQueries.h"
 #include "XpImageProperty.h"
 #include "XpJpegSegments.h"
+#include "XpTiffTags.h"
 #include "XpTiffWalker.h"
 
 #include <algorithm>
@@ -17,11 +18,7 @@
 
 namespace {
 
-constexpr uint16_t tagStripOffsets = 273;
-constexpr uint16_t tagStripLengths = 279;
-constexpr uint16_t tagTileOffsets = 324;
 constexpr uint16_t tagTileLengths = 325;
-constexpr uint16_t tagSubIfds = 330;
 
 struct Extent
 {
@@ -221,7 +218,7 @@ BcPictureContent BcReadPictureContent(const XpString& path)
         return content;
     if (properties.GetDateTimeOriginal().GetYear() > 0)
         content.taken = properties.GetDateTimeOriginal().Format() + " " + properties.GetModel();
-    content.frame = properties.GetSubSecondOriginal();
+    content.subSecond = properties.GetSubSecondOriginal();
     // Only raw files of the first generation are converted, and get other samples.
     const XpFileType type = properties.GetFileType();
     content.isFinal = type == XpFileTypePnxX || type == XpFileTypeKT2;

@@ -9,7 +9,7 @@ struct BcPictureContent
 {
     XpString pixels{};    // a hash: whoever writes tags, stars or settings into the file leaves them
     XpString taken{};     // when, and with which camera; empty when the file doesn't tell
-    XpString frame{};     // of those taken in that second, also empty
+    XpString subSecond{}; // of those taken in that second, also empty
     bool isFinal = false; // a raw file: nobody edits its pixels
     bool isPlain = false; // as a black frame: others may have its pixels, too
 
@@ -17,8 +17,8 @@ struct BcPictureContent
     // The label file doesn't keep what the pixels themselves tell.
     bool operator==(const BcPictureContent& other) const
     {
-        return std::tie(pixels, taken, frame, isFinal) ==
-               std::tie(other.pixels, other.taken, other.frame, other.isFinal);
+        return std::tie(pixels, taken, subSecond, isFinal) ==
+               std::tie(other.pixels, other.taken, other.subSecond, other.isFinal);
     }
 };
 

@@ -148,10 +148,10 @@ bool BcPictureFolder::CheckDisk()
 
 std::optional<XpFileFacts> BcPictureFolder::GetFacts(const Disk& disk, const XpString& name) const
 {
-    return disk.Understand(XpGetFileFacts(XpJoinPath(m_path, name)));
+    return disk.MakeComparable(XpGetFileFacts(XpJoinPath(m_path, name)));
 }
 
-std::optional<XpFileFacts> BcPictureFolder::Disk::Understand(std::optional<XpFileFacts> file) const
+std::optional<XpFileFacts> BcPictureFolder::Disk::MakeComparable(std::optional<XpFileFacts> file) const
 {
     if (file && !hasNumbers)
         file->number = 0;
@@ -244,7 +244,7 @@ void BcPictureFolder::LookAtFiles(std::unique_lock<std::mutex>& disk,
     std::set<XpString> looked(unseen.begin(), unseen.end());
     std::map<XpString, XpFileFacts> seen, others;
     for (size_t i = 0; i < unseen.size(); ++i)
-        if (const std::optional<XpFileFacts> file = m_disk.Understand(facts[i]))
+        if (const std::optional<XpFileFacts> file = m_disk.MakeComparable(facts[i]))
             seen.emplace(unseen[i], *file);
         else if (isComplete && known.contains(unseen[i])) // it is listed: its disk has failed for a moment
             others.emplace(unseen[i], known.at(unseen[i]));

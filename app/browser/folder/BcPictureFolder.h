@@ -66,7 +66,7 @@ private:
         bool hasNumbers = false;               // the volume knows files by them
         std::optional<BcFolderFiles> lastLook; // at all files, also of an earlier run
 
-        std::optional<XpFileFacts> Understand(std::optional<XpFileFacts> file) const;
+        std::optional<XpFileFacts> MakeComparable(std::optional<XpFileFacts> file) const;
     };
 
     bool IsHere(const Disk& disk, const XpString& identity) const;

@@ -287,9 +287,9 @@ void CBcThumbnailBrowser::FollowFolder(const BcFolderContent& content, const std
     // Whoever renames files may be in the middle of it: a name that nobody has just then isn't gone.
     while (auto changes = content.watch->Wait(stop, std::exchange(names, {}))) {
         std::erase_if(changes->names, XpIsHiddenName); // a file that is being written has another name later
-        if (!changes->names.empty() || changes->isOtherFolder)
+        if (!changes->names.empty() || changes->mustReadAgain)
             FollowFiles(content.folder, changes->names, stop);
-        if (changes->isOtherFolder)
+        if (changes->mustReadAgain)
             ReadAgain(content.folder, stop);
     }
 }

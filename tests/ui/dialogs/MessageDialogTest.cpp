@@ -138,9 +138,9 @@ TEST_F(MessageDialog, AsksNoMoreWhenTheUserWantsThat)
             dialog.findChild<QCheckBox*>()->setChecked(isTicked);
             Press(dialog, "OK");
         });
-        EXPECT_EQ(MessageDialogController::Answer(prompt), BF_PROMPT_OK);
+        EXPECT_EQ(MessageDialogController::Ask(prompt), BF_PROMPT_OK);
     }
-    EXPECT_EQ(MessageDialogController::Answer(prompt), BF_PROMPT_OK); // there is nobody to press a button
+    EXPECT_EQ(MessageDialogController::Ask(prompt), BF_PROMPT_OK); // there is nobody to press a button
 
     prompt.SetCheckSignature("OpenTIFFFileAtFirst");
     bool isAsked = false;
@@ -148,6 +148,6 @@ TEST_F(MessageDialog, AsksNoMoreWhenTheUserWantsThat)
         isAsked = true;
         dialog.reject();
     });
-    (void)MessageDialogController::Answer(prompt);
+    (void)MessageDialogController::Ask(prompt);
     EXPECT_TRUE(isAsked);
 }

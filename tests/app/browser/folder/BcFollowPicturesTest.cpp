@@ -304,7 +304,7 @@ private:
         if (shot.moment)
             content.taken = XpDateTime(start / second + shot.moment).Format();
         if (shot.frame)
-            content.frame = std::to_string(shot.frame).c_str();
+            content.subSecond = std::to_string(shot.frame).c_str();
         content.isFinal = shot.IsRaw();
         content.isPlain = !shot.pixels;
         return content;
@@ -404,23 +404,23 @@ TEST(FollowPictures, TellWhatWasMadeOfAPictureFromAnotherOne)
     const Case cases[] = {
         {"painted", {.pixels = "a", .taken = "today"}, {.pixels = "b", .taken = "today"}, true},
         {"painted, all tags dropped",
-         {.pixels = "a", .taken = "today", .frame = "17"},
+         {.pixels = "a", .taken = "today", .subSecond = "17"},
          {.pixels = "b"},
          true},
         {"a scan, turned", {.pixels = "a"}, {.pixels = "b"}, true},
         {"a scan that got a date", {.pixels = "a"}, {.pixels = "a", .taken = "today"}, true},
         {"the camera's clock corrected",
          {.pixels = "a", .taken = "today"},
-         {.pixels = "a", .taken = "yesterday", .frame = "17"},
+         {.pixels = "a", .taken = "yesterday", .subSecond = "17"},
          true},
         {"a photograph instead of a scan", {.pixels = "a"}, {.pixels = "b", .taken = "today"}, false},
         {"the next of its burst",
-         {.pixels = "a", .taken = "today", .frame = "17"},
-         {.pixels = "b", .taken = "today", .frame = "42"},
+         {.pixels = "a", .taken = "today", .subSecond = "17"},
+         {.pixels = "b", .taken = "today", .subSecond = "42"},
          false},
         {"a raw file of the first generation, converted",
-         {.pixels = "a", .taken = "today", .frame = "17"},
-         {.pixels = "b", .taken = "today", .frame = "17", .isFinal = true},
+         {.pixels = "a", .taken = "today", .subSecond = "17"},
+         {.pixels = "b", .taken = "today", .subSecond = "17", .isFinal = true},
          true},
         {"another raw file",
          {.pixels = "a", .taken = "today", .isFinal = true},
@@ -509,7 +509,7 @@ TEST(FollowPictures, GiveNothingToTheNextOneThatGetsTheName)
     };
     constexpr int64_t hour = 3600 * second;
     const BcPictureContent burst{.pixels = "b", .taken = "today"}, scan{.pixels = "b"};
-    const BcPictureContent edited{.pixels = "b", .taken = "today", .frame = "17"};
+    const BcPictureContent edited{.pixels = "b", .taken = "today", .subSecond = "17"};
     const Case cases[] = {
         {"of a burst that a cloud has brought in an hour", burst, 1, hour, hour + hour, true, false},
         {"of scans that were copied a moment ago", scan, -hour, second, 9 * second, true, false},
@@ -586,10 +586,10 @@ TEST(FollowPictures, FindTheOnlyFileThatMayBeAPictureWithAnotherName)
         bool isMissing, isFound;
     };
     const BcPictureContent sea{.pixels = "sea", .taken = "1"}, black{.pixels = "black", .taken = "1"};
-    const BcPictureContent raw{.pixels = "sea", .taken = "1", .frame = "17", .isFinal = true};
-    const BcPictureContent frame{.pixels = "sea", .taken = "1", .frame = "17"};
-    const BcPictureContent edited{.pixels = "SEA", .taken = "1", .frame = "17"};
-    const BcPictureContent otherRaw{.pixels = "sky", .taken = "1", .frame = "17", .isFinal = true};
+    const BcPictureContent raw{.pixels = "sea", .taken = "1", .subSecond = "17", .isFinal = true};
+    const BcPictureContent frame{.pixels = "sea", .taken = "1", .subSecond = "17"};
+    const BcPictureContent edited{.pixels = "SEA", .taken = "1", .subSecond = "17"};
+    const BcPictureContent otherRaw{.pixels = "sky", .taken = "1", .subSecond = "17", .isFinal = true};
     const BcPictureContent otherBlack{.pixels = "black", .taken = "2", .isPlain = true};
     const Case cases[] = {
         {"its date was corrected", sea, {{.pixels = "sea", .taken = "2"}}, false, true},
@@ -681,7 +681,7 @@ TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
         folder.Add("1.JPG", now, &before);
         folder.Add("2.JPG", file, &before);
         const auto found = BcFollowPictures(
-            {{"1.JPG", file, {.pixels = "black", .taken = "1", .frame = "7"}, start}}, folder,
+            {{"1.JPG", file, {.pixels = "black", .taken = "1", .subSecond = "7"}, start}}, folder,
             [&](const XpString& name) { return name == "1.JPG" ? &c.now : &c.beside; });
         EXPECT_EQ(found.front().state, c.isSame ? BcWhereabouts::Found : BcWhereabouts::Gone) << c.name;
     }
@@ -859,12 +859,12 @@ TEST(FollowPictures, PreferTheNameAmongCopiesOfAPictureThatIsBack)
 TEST(FollowPictures, GiveAnEditedFileToNoneOfTwoThatItMayBe)
 {
     const XpFileFacts file{.size = 1, .written = start};
-    const BcPictureContent edited{.pixels = "edited", .taken = "1", .frame = "17"};
+    const BcPictureContent edited{.pixels = "edited", .taken = "1", .subSecond = "17"};
     BcFolderFiles folder;
     folder.Add("3.JPG", {.size = 2, .written = start + 1, .arrived = start + 1}, nullptr);
     const auto found =
-        BcFollowPictures({{"1.JPG", file, {.pixels = "bright", .taken = "1", .frame = "17"}, start},
-                          {"2.JPG", file, {.pixels = "dark", .taken = "1", .frame = "17"}, start}},
+        BcFollowPictures({{"1.JPG", file, {.pixels = "bright", .taken = "1", .subSecond = "17"}, start},
+                          {"2.JPG", file, {.pixels = "dark", .taken = "1", .subSecond = "17"}, start}},
                          folder, [&](const XpString&) { return &edited; });
     for (const BcWhereabouts& picture : found)
         EXPECT_EQ(picture.state, BcWhereabouts::Gone);
