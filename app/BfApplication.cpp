@@ -58,7 +58,7 @@ struct BfApplication::Parts
     BfPriorityThreadGroupManager threadGroups;
     BfDocumentManager documentManager;
     BfDocumentController documentController;
-    std::optional<Browser> browser; // made last: it observes too
+    std::optional<Browser> browser; // made later: the application must be the first observer
 
     XpResult stringsResult = XpOK;
 };
@@ -66,7 +66,7 @@ struct BfApplication::Parts
 BfApplication::BfApplication() : m_parts(std::make_unique<Parts>())
 {
     m_parts->stringsResult = m_parts->strings.LoadFromFile(XpGetResourcePath("Strings.xml"));
-    (void)m_parts->lensTable.LoadFromFile(XpGetResourcePath("LensTable.xml")); // lenses then have no names
+    (void)m_parts->lensTable.LoadFromFile(XpGetResourcePath("LensTable.xml")); // else lenses have no names
     (void)OpenRegistry("4.0");
     XpTempFile::SetKeptFileObserver([](const XpString& target, const XpString& kept) {
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
@@ -84,7 +84,7 @@ BfApplication::BfApplication() : m_parts(std::make_unique<Parts>())
 BfApplication::~BfApplication()
 {
     m_parts->notificationManager.Stop();
-    // Messages that have waited see the end here. Later they would open, with nothing left to show or to ask.
+    // While the manager can still tell these calls that the program ends: later, they would show messages.
     BfRunWaitingCalls();
 }
 

@@ -8,40 +8,42 @@
 class BfPriorityThreadGroupManager;
 class XpRegistry;
 
-// The program without its windows. It makes all parts of which there is one, in the order in which they need
-// each other, and takes them down in reverse; everyone reaches a part by that part's own function, such as
-// BfGetConfiguration.
+// The program without its windows. It makes the parts of which there is only one, each before those that need
+// it, and destroys them in reverse order. Functions such as BfGetConfiguration return them.
 //
-// It is the first observer, so notifications reach it last: it hands events, and questions that nobody has
-// answered, to the shell through its plug.
+// It is the first observer, so notifications reach it last. It hands ordinary events to the shell through its
+// plug, and also the prompts and progress that nobody has handled.
 //
-// At quit, when every document has agreed to close, the shell calls BfNotificationManager::Stop and
-// SaveConfiguration, closes its windows, and calls BfDestroyApplication. All methods but Update belong to the
-// main thread.
+// At quit, when every document has agreed to close, the shell calls SaveConfiguration and
+// BfNotificationManager::Stop, closes its windows, and calls BfDestroyApplication. All methods but Update
+// belong to the main thread.
 class BfApplication : public IBfNotificationObserver, public BfUIPlug, public BfSingleInstance<BfApplication>
 {
 public:
     BfApplication();
     ~BfApplication() override;
 
-    // For the shell, once its plug is bound: before, nobody could show what went wrong at the start.
+    // Tells the user what went wrong at the start. The shell calls this as soon as it can show messages.
     void ReportProblemsOfStart() const;
 
-    // "config.xml", and the user's settings files with it. The user has been told of a failure.
+    // These load and save the preferences, "config.xml". Loading also reads the user's settings files, and
+    // tells the user of a failure.
     XpResult LoadConfiguration(const XpString& path);
     XpResult SaveConfiguration(const XpString& path);
 
-    // Another layout of the window (bfViewMode). Only the picture in view goes on being developed.
+    // Changes the layout of the window (bfViewMode). The open document is only developed while the edit
+    // layout shows it.
     void ChangeViewMode(int viewMode);
 
-    // A dialog shows the progress of a save, so the window shows none.
+    // Whether a dialog shows the progress of a job: the window then doesn't show that of the development.
     bool IsModalProgressRunning() const { return m_isModalProgressRunning; }
     void SetModalProgressRunning(bool isRunning) { m_isModalProgressRunning = isRunning; }
-    // All documents are asked to close, so the window leaves itself as it is.
+    // Whether documents are being saved and closed because the program or the session ends: the window then
+    // keeps its layout.
     bool IsClosingForQuit() const { return m_isClosingForQuit; }
     void SetClosingForQuit(bool isClosing) { m_isClosingForQuit = isClosing; }
 
-    // What dialogs remember, below a root key; null when it can't be opened.
+    // Opens the store for what dialogs remember, below a root key. If that fails, GetRegistry returns null.
     XpResult OpenRegistry(const XpString& root);
     XpRegistry* GetRegistry() const;
     BfPriorityThreadGroupManager* GetPriorityThreadGroupManager() const;

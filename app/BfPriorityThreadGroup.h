@@ -11,7 +11,7 @@ public:
     BfPriorityThreadGroup(const void* key, std::vector<XpThread*> threads, int activePriority);
 
     const void* GetKey() const { return m_key; }
-    // Stops at the first thread whose priority can't be changed, and answers the reason.
+    // Stops at the first thread whose priority can't be changed, and returns the reason.
     XpResult SetActive(bool isActive);
 
 private:

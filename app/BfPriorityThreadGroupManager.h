@@ -5,7 +5,7 @@
 #include <mutex>
 
 // Gives priority to the threads of the window in front, and takes it from those of all others. The program
-// makes no groups: all its workers run alike. Any thread may call the methods.
+// makes no groups: its workers call XpThread::GiveWay instead. Any thread may call the methods.
 class BfPriorityThreadGroupManager
 {
 public:

@@ -15,13 +15,13 @@
 
 namespace {
 
-constexpr int64_t largestEntry = 1 << 20; // with the names in all languages
+constexpr int64_t largestEntry = 1 << 20; // in bytes: entries hold their names in all languages
 constexpr char ownId[] = "luvara.desktop";
-constexpr char searchedKey[] = "CheckPhotoshop"; // as every user's defaults have it
+constexpr char searchedKey[] = "CheckPhotoshop"; // can't be renamed: users' defaults have it
 
 using Values = std::map<std::string, std::string>;
 
-// Of the group that describes the application; other groups are its further actions.
+// Reads the group that describes the application; other groups are its further actions.
 Values ReadValues(const XpString& path)
 {
     std::istringstream lines(XpReadTextFile(path, largestEntry));
@@ -118,8 +118,8 @@ std::string FillPlaces(std::string_view word, const std::map<char, std::string>&
     return filled;
 }
 
-// All entries below the folder. An entry is known by its path from there, with "-" between the folders; one
-// that is known already hides others of the same name.
+// Adds the entries below a folder to `paths`, by id: the path from the first folder, with "-" for each "/".
+// An entry that is there already hides later ones with the same id.
 void FindEntries(const XpString& folder, const XpString& prefix, std::map<XpString, XpString>& paths)
 {
     XpDir dir(folder);
@@ -241,7 +241,7 @@ bool RegisterInstalledEditors(BfConfiguration& configuration)
     if (defaults.Exists(searchedKey))
         return false;
     defaults.SetBool(searchedKey, true);
-    (void)defaults.Synchronize(); // else it searches once more
+    (void)defaults.Synchronize(); // at once: after a crash, the next start would search again
     const int countBefore = configuration.GetRegisteredApplicationCount();
     for (const DesktopEntry& entry : DesktopEntry::FindPictureApplications()) {
         if (configuration.GetRegisteredApplicationCount() >= BfConfiguration::mostRegisteredApplications)

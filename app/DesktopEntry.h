@@ -21,20 +21,21 @@ struct DesktopEntry
 
     // Nothing when the path names no application that can be started.
     static std::optional<DesktopEntry> Read(const XpString& path);
-    // What is installed and opens JPEG or TIFF files, in the order of the names. Not this program.
+    // The installed applications that open JPEG or TIFF files, sorted by name. This program isn't among them.
     static std::vector<DesktopEntry> FindPictureApplications();
 
     bool TakesSeveralFiles() const;
-    // The command with the files in their place. There is at least one.
+    // The command with the files in their place; only the first, unless TakesSeveralFiles. `files` must not
+    // be empty.
     std::vector<XpString> MakeCommand(const std::vector<XpString>& files) const;
 };
 
-// What starts a registered application with some files: one command for all, or one for each if it takes no
-// more. `program` is the path of a desktop entry or of an executable. Nothing goes through a shell. Empty
+// The commands that start a registered application with some files: one for all, or one for each if it takes
+// only one. `program` is the path of a desktop entry or of an executable. Nothing goes through a shell. Empty
 // when it can't be started.
 std::vector<std::vector<XpString>> MakeStartCommands(const XpString& program,
                                                      const std::vector<XpString>& files);
 
-// Once in the life of an installation: registers up to three picture editors that are found on it. True when
-// it has: whoever keeps the configuration saves it then, since there is no second search.
+// Registers up to three installed picture editors, but only once for each user. Returns whether it has
+// registered any: the configuration must be saved then, since there is no second search.
 bool RegisterInstalledEditors(BfConfiguration& configuration);

@@ -29,7 +29,7 @@ bool IsPicture(std::string_view path)
     return path.starts_with('/') && XpIsFile(XpString(path)) && BfGetFileKind(XpString(path));
 }
 
-// "Command=2&Version=3"
+// Returns 3 for "Command=2&Version=3", and -1 when no version is named.
 xpint32 FindVersion(std::string_view query)
 {
     while (!query.empty()) {

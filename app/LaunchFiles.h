@@ -9,8 +9,9 @@
 class LaunchFiles
 {
 public:
-    // The picture that a launch file names; it opens in the version that was asked for. All other paths come
-    // back as they are, also that of a launch file that names no picture: who opens it is told.
+    // Returns the picture that a launch file names, which then opens in the version that was asked for.
+    // Returns all other paths as they are, also that of a launch file that names no picture: the user is told
+    // when it is opened.
     XpString Resolve(const XpString& path);
 
     // To be called after each save of a document into its file. Does nothing for pictures that came in

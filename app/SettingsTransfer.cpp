@@ -39,7 +39,7 @@ std::optional<BfDevelopmentParameters> GetCopiedSettings()
     const XpResult result = root.PasteFromPasteboard(settingsClipboardType);
     if (result == XpOK)
         return Load(root);
-    if (result != XpErrGeneric) // there is something else
+    if (result != XpErrGeneric) // there are settings, but damaged ones
         Warn(BfGetString("Warnings/Development/InvalidParameter"));
     return {};
 }

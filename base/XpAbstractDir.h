@@ -7,14 +7,14 @@ enum XpDirEnumFlags : int32_t
 {
     XpDirEnumDirectories = 1,
     XpDirEnumFiles = 2,
-    // At most one of these tests the name, with regard to letter case.
+    // How names are compared with the pattern: at most one of these. Letter case counts.
     XpDirEnumEqual = 0x100,
     XpDirEnumBegin = 0x200,
     XpDirEnumEnd = 0x400,
 };
 
-// A folder, whose entries are given out one by one, without those of the folders below. One folder object
-// is used by one thread at a time and has one enumeration at a time; GetSize and GetEntryCount need it.
+// A folder. An enumeration gives its entries one by one, without those of the folders below. There is only
+// one at a time: GetSize and GetEntryCount end it.
 class XpAbstractDir : public XpAbstractFSObj
 {
 public:

@@ -7,8 +7,8 @@
 
 class XpDateTime;
 
-// What a path can name: a file or a folder with its name, size, times and attributes. The path is empty
-// for what has none, such as a file in memory. One object is used by one thread at a time.
+// A file or folder, with its name, size, times and attributes. A file in memory has an empty path. One object
+// is used by one thread at a time.
 class XpAbstractFSObj
 {
 public:

@@ -20,13 +20,13 @@ enum XpOpenFlags : int32_t
     XpOpenUpdate = 3,    // read and write; created when missing
     XpOpenChange = 0x43, // read and write an existing file
     XpOpenText = 0x10,   // changes nothing on this system
-    XpOpenNew = 0x20,    // to write: only if nothing has the name, a link neither
+    XpOpenNew = 0x20,    // with XpOpenWrite or XpOpenUpdate: fails if anything has the name, even a link
     XpOpenOwn = 0xA0,    // the same, for this user alone
 };
 
 enum XpLockMode : int32_t
 {
-    XpLockFile = 0, // wait until no other process holds the file's lock
+    XpLockFile = 0, // take the file's lock, and wait while somebody else has it
     XpNoLock = 2,
 };
 
@@ -60,13 +60,13 @@ public:
     bool IsFile() const override { return true; }
     bool IsDir() const override { return false; }
 
-    // Reads all of the length bytes or answers XpErrFileEndOfFile.
+    // Fails unless all of the length bytes could be read: XpErrFileEndOfFile when the file ends before.
     XpResult ReadExact(void* buffer, int64_t length);
-    // Whether anything couldn't be read since the file was opened, other than behind its end. Then nobody can
-    // believe that what wasn't found isn't there.
+    // Whether any part of the file couldn't be read since it was opened; reading behind its end doesn't
+    // count. If so, what wasn't found in the file may be there all the same.
     virtual bool HasReadError() const { return false; }
 
-    // The order given to one of these stays the file's order for all that follow. Without any, numbers
+    // The byte order given to one of these stays the file's order for all that follow. Without any, numbers
     // are big-endian. A read that fails leaves the value as it was.
     XpResult ReadInt8(int8_t* value) { return ReadExact(value, 1); }
     XpResult ReadUInt8(uint8_t* value) { return ReadExact(value, 1); }

@@ -4,10 +4,11 @@
 #include <mutex>
 #include <set>
 
-// Lives while one thread alone may do something with a thing, such as change a file. Others who claim the
-// same thing wait, and nobody else does. It is known by its value, among all of its type in the program.
+// While it lives, other threads that claim the same thing, such as a file to change, have to wait. Things are
+// the same when they have the same type and value.
 //
-// No thread claims a thing twice. Of two, a picture comes first (XpImageIo), then its copy (XpFile).
+// A thread must not claim a thing twice: it would wait for itself. Whoever claims both the number of a file
+// (XpImageIo) and its path (XpFile) claims the number first: otherwise two threads could wait for each other.
 template <class Thing>
 class [[nodiscard]] XpClaim
 {

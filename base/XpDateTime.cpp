@@ -64,7 +64,7 @@ bool XpDateTime::Split(tm& parts) const
     const int day = int(m_date);
     const std::chrono::sys_days date = dayZero + std::chrono::days(day);
     const std::chrono::year_month_day calendar(date);
-    // Half a second makes up for what the fraction lacks.
+    // Half a second makes up for the rounding of the fraction.
     const double time = std::fabs(m_date) + 0.5 / secondsPerDay;
     const int second = int((time - std::floor(time)) * secondsPerDay);
     parts = {};

@@ -14,9 +14,8 @@ public:
 
     static XpDateTime GetCurrentTime();
 
-    // Reads year, month, day, hour, minute and second, as many as the scanf format gives; at least the
-    // first three are needed. False leaves the value as it was, or makes it invalid when the numbers
-    // are no date.
+    // Reads year, month, day, hour, minute and second, as many as the scanf format has, but at least three.
+    // After a failure, the value is as before, or invalid when the numbers are no date.
     bool Parse(const XpString& text, const XpString& format);
 
     XpString Format() const; // "2006:03:04 05:06:07"; one blank when invalid
@@ -34,7 +33,7 @@ public:
     int GetMinute() const;
     int GetSecond() const;
 
-    // An invalid value compares as the number that it holds.
+    // An invalid date compares as the last valid one that it held, or else as 1899-12-30.
     friend bool operator==(const XpDateTime& a, const XpDateTime& b)
     {
         return a.GetLinear() == b.GetLinear();

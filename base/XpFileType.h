@@ -10,7 +10,7 @@
 enum XpFileType : uint32_t
 {
     XpFileTypeJpeg = 0x10000100,
-    XpFileTypeJpegFamily = 0x10000101, // found inside a file, never by its name
+    XpFileTypeJpegFamily = 0x10000101, // reported by XpImageProperty for all JPEG files, also .thm
     XpFileTypeThm = 0x10000105,        // a small JPEG picture that a camera puts beside its files
     XpFileTypeTiff = 0x10000201,
     XpFileTypeGif = 0x10000301,
@@ -30,9 +30,9 @@ enum XpFileType : uint32_t
 
 // By the extension, in any letter case. The disk isn't asked.
 XpFileType XpGetFileTypeCode(const XpString& path);
-// All that files of this type may have: ".jpg", ".jpeg" and so on. The most usual one comes first.
+// Returns the extensions that files of this type may have: ".jpg", ".jpeg" and so on.
 std::vector<XpString> XpGetExtensions(XpFileType type);
-bool XpIsJpegPath(const XpString& path); // with the small pictures beside camera files
+bool XpIsJpegPath(const XpString& path); // also for the small pictures beside camera files
 bool XpIsTiffPath(const XpString& path);
 
 enum class XpPictureKind
@@ -43,5 +43,5 @@ enum class XpPictureKind
     Raw,
 };
 
-// What reads the picture of a file, by its extension.
+// Returns which kind of reader the picture of a file needs, by its extension.
 XpPictureKind XpGetPictureKind(const XpString& path);

@@ -13,7 +13,8 @@ void XpForAll(size_t count, const std::function<void(size_t)>& work, unsigned th
             work(i);
     };
     std::vector<std::jthread> helpers;
-    for (size_t i = 1; i < std::min<size_t>(threadCount, count) && next < count; ++i) // quick work needs few
+    // Quick work may be done before all threads are started.
+    for (size_t i = 1; i < std::min<size_t>(threadCount, count) && next < count; ++i)
         helpers.emplace_back(run);
     run();
 }

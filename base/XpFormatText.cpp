@@ -4,8 +4,8 @@
 
 namespace {
 
-// The letter of the argument that a placeholder takes; 0 when it is none of ours. `text` begins behind
-// the percent sign and loses the placeholder.
+// Returns the letter of the argument that a placeholder takes, or 0 for an unknown one. `text` begins behind
+// the percent sign; the placeholder is removed from it.
 char TakePlaceholder(std::string_view& text)
 {
     const auto skip = [&](std::string_view characters) {

@@ -29,8 +29,8 @@ auto ToPlain(const T& argument)
 
 } // namespace XpFormatTextDetail
 
-// Fills the placeholders of a text that was looked up. Tables can be wrong where the compiler can't see
-// it: a text that asks for other arguments is answered as it stands.
+// Fills the placeholders of a text that comes from a table. The compiler can't check such a text: if its
+// placeholders don't fit the arguments, it's returned as it stands.
 template <class... Arguments>
 XpString XpFormatText(const XpString& text, const Arguments&... arguments)
 {

@@ -25,8 +25,9 @@ struct XpSizeTemplate
     bool operator==(const XpSizeTemplate&) const = default;
 };
 
-// The size scaled, with its proportions, to the largest that fits inside the box; of the narrowest panorama
-// at least one pixel stays to be seen. Products are made in 64 bits: those of a panorama's edges pass 32.
+// Scales a size, with its proportions, to the largest that fits inside the box. Each side keeps at least one
+// pixel, but if any of the given sides is 0, both results are. The products of a panorama's sides need 64
+// bits.
 inline void XpFitSize(xpint32 w, xpint32 h, xpint32 boxW, xpint32 boxH, xpint32& outW, xpint32& outH)
 {
     const int64_t widthByBox = int64_t{w} * boxH;
@@ -42,7 +43,7 @@ inline void XpFitSize(xpint32 w, xpint32 h, xpint32 boxW, xpint32 boxH, xpint32&
     }
 }
 
-// The size scaled, with its proportions, to the smallest that covers the box.
+// Scales a size, with its proportions, to the smallest that covers the box.
 inline void XpFillSize(xpint32 w, xpint32 h, xpint32 boxW, xpint32 boxH, xpint32& outW, xpint32& outH)
 {
     const int64_t widthByBox = int64_t{w} * boxH;
@@ -58,7 +59,8 @@ inline void XpFillSize(xpint32 w, xpint32 h, xpint32 boxW, xpint32 boxH, xpint32
     }
 }
 
-// The right and bottom edges lie outside. Edges may be swapped until NormalizeRect.
+// The right and bottom edges lie just outside of the rectangle. Left and right, or top and bottom, may be
+// swapped until NormalizeRect.
 template <class T>
 struct XpRectTemplate
 {
@@ -121,7 +123,7 @@ struct XpRectTemplate
 
     void CenterInto(const XpRectTemplate& other) { CenterInto(other, Size()); }
 
-    // The largest of these proportions inside the other, in its middle.
+    // Becomes the largest rectangle of the same proportions that fits inside the other, in its middle.
     void FitInto(const XpRectTemplate& other)
     {
         XpSizeTemplate<T> size;
@@ -129,7 +131,7 @@ struct XpRectTemplate
         CenterInto(other, size);
     }
 
-    // The smallest of these proportions that covers the other, around its middle.
+    // Becomes the smallest rectangle of the same proportions that covers the other, around its middle.
     void FillInto(const XpRectTemplate& other)
     {
         XpSizeTemplate<T> size;

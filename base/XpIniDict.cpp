@@ -11,8 +11,8 @@
 
 namespace {
 
-// Tells a path that can't be written from a failure for another reason. An existing file keeps its
-// content, a new one is removed again.
+// Returns why the path can't be written, or XpErrIni if it can. An existing file keeps its content, a new one
+// is removed again.
 XpResult FindReasonOfFailure(const XpString& path)
 {
     const bool existed = XpIsFile(path);

@@ -19,20 +19,18 @@ public:
     std::vector<XpString> GetKeys() const; // in the order of their bytes
     void RemoveAll() { m_elements.clear(); }
 
-    // Every load empties the dictionary first. One that finds no property list leaves it so and answers
-    // XpErrIniLoad: the file is damaged. After any error of the file itself but XpErrFileNotFound, there may
-    // be good settings that could not be read now, and no file may take their place. Keys of files are read
-    // as paths.
+    // A load empties the dictionary first. XpErrIniLoad means that the file is damaged: it holds no whole
+    // property list. After any other error but XpErrFileNotFound, the file may hold good settings that
+    // couldn't be read now, and must not be replaced. A key "a/b" becomes the entry b of the dictionary a.
     XpResult LoadFromFile(const char* path) override;
     XpResult LoadFromData(XpAbstractFile& data);
     // XpErrGeneric, and the content stays, when the clipboard holds nothing of the type.
     XpResult PasteFromPasteboard(const XpString& type);
 
-    // Replaces the file in one step, or leaves it as it was. XpErrIni when that failed although the path
-    // can be written.
+    // Replaces the file as XpWriteWholeFile does. XpErrIni when that failed although the path can be written.
     XpResult SaveToFile(const char* path) const override;
-    // For a path whose loading has answered XpErrIniLoad. What lies there stays beside the new file, under
-    // its name and ".damaged".
+    // Saves to a path whose loading has returned XpErrIniLoad. The damaged file is kept beside the new one,
+    // with ".damaged" added to its name.
     XpResult SaveOverDamagedFile(const char* path) const;
     XpResult SaveToData(XpAbstractFile& data) const;
     XpResult CopyToPasteboard(const XpString& type) const;

@@ -45,8 +45,8 @@ public:
     virtual XpResult RemoveElement(int) { return XpErrIniWrongType; }
     XpResult RemoveElement(const XpString& path);
 
-    // A Bool or Int begins with the initial value, a String with the C string whose address that is, if
-    // any. An index of -1 appends. The parent must exist, the new key must not.
+    // `initial` is the first value of a Bool or Int. For a String, it's the address of a C string, or 0. An
+    // index of -1 appends. The parent must exist, the new key must not.
     virtual XpResult AddElement(int index, XpIniNodeType type, uint64_t initial = 0);
     XpResult AddElement(const XpString& path, XpIniNodeType type, uint64_t initial = 0);
 
@@ -79,7 +79,7 @@ protected:
 private:
     bool IsContainer() const { return GetIniNodeType() >= XpIniNodeArray; }
 
-    // The same for one component of a path, in a container.
+    // Find, AddElement and RemoveElement for a single component of a path. Only containers have children.
     virtual XpIniElement* GetChild(std::string_view) const { return nullptr; }
     virtual XpResult AddChild(std::string_view, XpIniNodeType, uint64_t) { return XpErrIniWrongType; }
     virtual XpResult RemoveChild(std::string_view) { return XpErrIniWrongType; }

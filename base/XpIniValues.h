@@ -138,9 +138,9 @@ public:
 private:
     static XpResult Copy(XpMemoryFile& from, XpMemoryFile& to)
     {
-        (void)to.SetLength(0); // refused by a file that has no block yet, which is as good
+        (void)to.SetLength(0); // fails when `to` has no block yet, and so is empty already
         return from.GetSize() > 0 ? to.Write(from.GetBuffer(), from.GetSize()) : XpOK;
     }
 
-    mutable XpMemoryFile m_value; // reading moves nothing, but isn't declared const
+    mutable XpMemoryFile m_value; // because its GetSize and GetBuffer aren't const
 };

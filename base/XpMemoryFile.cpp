@@ -141,7 +141,7 @@ void XpMemoryFile::Reset()
     m_created = m_modified = m_accessed = std::time(nullptr);
 }
 
-// Makes room for size bytes. A block of the caller's is left alone: the data move into an own one.
+// Makes room for `size` bytes. A block of the caller's stays as it is: its data are copied into a new one.
 bool XpMemoryFile::Reallocate(int64_t size)
 {
     const int64_t capacity = ceilMemSize(size);

@@ -10,7 +10,7 @@
 // A file in memory: a block of bytes that grows as it is written. It can also read and write a block of
 // the caller's in place; when that becomes too small, the file goes on with a copy of its own.
 //
-// Reading past the end succeeds with fewer bytes, and only a read that starts at the end fails.
+// A read that reaches past the end succeeds with fewer bytes; one that starts at the end or behind it fails.
 class XpMemoryFile : public XpAbstractFile
 {
 public:
@@ -26,8 +26,8 @@ public:
     bool IsReadOnly() const override { return false; }
     bool IsHidden() const override { return false; }
 
-    // The data and the position stay, unless the flags ask for writing alone or updating: these empty the
-    // file. A file in memory is always open.
+    // A file in memory is always open. This empties it if the flags ask for writing in any way (XpOpenChange,
+    // too); otherwise, the data and the position stay.
     XpResult Open(int32_t flags, int32_t lockMode = XpNoLock) override;
     XpResult Close() override;
     XpResult Read(void* buffer, int64_t length, int64_t* count = nullptr) override;
@@ -39,8 +39,8 @@ public:
     XpResult SetLength(int64_t length) override;
 
     char* GetBuffer() { return m_block; }
-    // Takes over a block; an owned one comes from malloc. The position stays, and an earlier block is now
-    // the caller's to free.
+    // Makes a block the content of the file. With `owned`, the block must come from malloc, and the file
+    // frees it. The position stays, and an earlier block is now the caller's to free.
     XpResult Attach(char* data, int64_t size, bool owned);
     // Leaves the file empty and returns the caller's block, or null when the block was the file's own.
     char* Detach();

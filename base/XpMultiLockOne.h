@@ -2,8 +2,9 @@
 
 #include "XpSemaphore.h"
 
-// Waits for the first of two objects; when both are free it takes the first. The semaphore, made with
-// the count 0, belongs to the waiting thread and may serve for many waits.
+// Waits until one of two objects is free, and locks it; when both are free, it takes the first. Gives up when
+// neither is released for `seconds`; -1 waits for ever. The semaphore, made with the count 0, belongs to the
+// waiting thread and may serve for many waits.
 class [[nodiscard]] XpMultiLockOne
 {
 public:

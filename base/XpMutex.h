@@ -19,5 +19,5 @@ public:
 private:
     std::thread::id m_owner;
     int m_level = 0;
-    XpProcessLock m_processLock; // used by the owner only, without m_cs
+    XpProcessLock m_processLock; // only the owner uses it, so m_cs doesn't guard it
 };

@@ -6,5 +6,5 @@
 
 // Two letters and a zero: the language of the user interface.
 void XpGetUILanguageCode(char (&code)[3]);
-// Up to the first zero character; empty when the bytes are no such text.
+// Converts a text up to its first zero character. Returns an empty text when the bytes aren't valid UTF-16.
 XpString XpUTF16LEToUTF8(const void* bytes, int32_t length);

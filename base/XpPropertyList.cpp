@@ -94,7 +94,7 @@ std::optional<std::string> ReadData(std::string_view text)
 
 constexpr std::string_view replacementMark = "\xef\xbf\xbd";
 
-// The byte that the digits after a replacement mark tell; 0 when there are none.
+// The byte for which a replacement mark and the two digits behind it stand; 0 when there are none.
 uint8_t ReadOddByte(std::string_view text)
 {
     constexpr std::string_view digits = "0123456789ABCDEF";
@@ -216,7 +216,7 @@ private:
         --m_depth;
         if (!m_isInText) {
             if (m_key)
-                return Stop(XpErrIniLoad); // without its value
+                return Stop(XpErrIniLoad); // a key without its value
             if (!m_containers.empty()) {
                 m_containers.pop_back();
                 m_isComplete = m_containers.empty();
@@ -259,12 +259,12 @@ private:
             return nullptr;
         }
         XpIniElement* added = m_keys == XpPropertyListKeys::Plain ? dict.GetChild(key.GetView()) : dict[key];
-        if (!added) // as "list/-1", which adds to a list and names nothing
+        if (!added) // a key like "list/-1" adds to a list and names nothing
             Stop(XpErrIniNotFound);
         return added;
     }
 
-    // A number that no node can hold is left out. In a list, its text keeps the places of the others.
+    // A number that no node can hold is left out; in a list, its text takes its place.
     void AddUnreadable()
     {
         if (m_key)
@@ -322,7 +322,7 @@ private:
     XpResult m_result = XpOK;
     size_t m_depth = 0;
     std::vector<XpIniElement*> m_containers; // open ones, the innermost last
-    std::optional<XpString> m_key;           // waits for its value
+    std::optional<XpString> m_key;           // read, but still without its value
     std::string m_text;
     bool m_isInText = false;
     bool m_isComplete = false;
@@ -450,7 +450,7 @@ private:
         std::string escaped;
         while (!text.empty()) {
             const size_t length =
-                ReadOddByte(text) ? 0 : MeasureCharacter(text); // somebody may be called like that
+                ReadOddByte(text) ? 0 : MeasureCharacter(text); // a name may really contain such a mark
             const std::string_view character = text.substr(0, std::max<size_t>(length, 1));
             if (length == 0)
                 escaped += WriteOddByte(text.front());

@@ -27,7 +27,7 @@ XpResult XpRegistry::Close()
     if (!IsOpen())
         return XpErrGeneric;
     if (m_flags & XpRegistryWrite)
-        (void)XpUserDefaults::GetStandard().Synchronize(); // tried again with the next key
+        (void)XpUserDefaults::GetStandard().Synchronize(); // after an error, the next key tries again
     m_keyPath = "";
     m_hive = 0;
     m_flags = XpRegistryRead;

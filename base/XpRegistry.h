@@ -11,14 +11,14 @@ enum XpRegistryAccess : int
     XpRegistryWrite = 2,
 };
 
-// One key of what dialogs remember between runs, such as "4.0/Print", with its values by name. Closing
-// or destroying a writable key writes the values out. One thread at a time.
+// What a dialog remembers between runs: values by name, under a key such as "4.0/Print". Closing or
+// destroying a writable key writes the values out. One thread at a time.
 class XpRegistry
 {
 public:
-    // Null for an empty path, a hive other than 0 and 1, or without any access.
+    // Null for an empty path, a hive other than 0 and 1, or without any access. Both hives are the same.
     static std::unique_ptr<XpRegistry> Open(const XpString& keyPath, int hive, int flags);
-    // Null when the parent is missing or closed. Without any access it gets that of the parent.
+    // Null when the parent is missing or closed. Without any access in `flags`, the parent's is taken.
     static std::unique_ptr<XpRegistry> OpenSubKey(const XpRegistry* parent, const XpString& name, int flags);
 
     XpRegistry() = default;
@@ -34,12 +34,12 @@ public:
     int GetFlags() const { return m_flags; }
 
     bool Exists(const XpString& name) const;
-    // The default when nothing is stored or the key can't be read.
+    // The default when nothing is stored or the key isn't open for reading.
     bool GetBool(const XpString& name, bool defaultValue) const;
     int GetInt(const XpString& name, int defaultValue) const;
     XpString GetString(const XpString& name, const XpString& defaultValue) const;
 
-    // XpErrGeneric when the key can't be written.
+    // XpErrGeneric when the key isn't open for writing.
     XpResult SetBool(const XpString& name, bool value);
     XpResult SetInt(const XpString& name, int value);
     XpResult SetString(const XpString& name, const XpString& value);

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// What an operation answers: 0 for success, else the domain in the high byte and the reason in the
-// low one. The user reads these numbers in messages, and "Strings.xml" keeps a text for most.
+// What an operation answers: 0 for success, else the domain in the high byte and the reason in the low one.
+// "Strings.xml" keeps the messages for the user under these numbers.
 enum [[nodiscard]] XpResult : uint16_t{
     XpOK = 0,
 
@@ -38,7 +38,7 @@ enum [[nodiscard]] XpResult : uint16_t{
     XpErrSyncNotOwner = 0x8202,
     XpErrSyncNotSupported = 0x8203,
     XpErrSyncSemaphoreGone = 0x8204, // a named lock without its lock file
-    XpErrSyncDeadlock = 0x8205,      // a thread joins itself
+    XpErrSyncDeadlock = 0x8205,      // threads join themselves or each other
     XpErrSyncInvalidArg = 0x8206,
     XpErrSyncBadPriority = 0x8207,
 
@@ -46,8 +46,8 @@ enum [[nodiscard]] XpResult : uint16_t{
     XpErrNoMemory = 0x8401,
     XpErrNoObject = 0x8402,
 
-    // Settings. A file that could not be read has the code of its read error instead (0x81..): it may be
-    // whole, so nothing may take its place.
+    // Settings. A file that is there but could not be read has the code of its read error instead (0x81..):
+    // it may be whole, so nothing may take its place.
     XpErrIni = 0x8500, // not written, although the path can be written
     XpErrIniWrongType = 0x8501,
     XpErrIniNotFound = 0x8502,
@@ -64,7 +64,7 @@ enum [[nodiscard]] XpResult : uint16_t{
     XpErrImageBadParameter = 0x8604,
     XpErrImageNotImplemented = 0x8605,
     XpErrImageNoSoftwareName = 0x8606,
-    XpErrCancelled = 0x8607,     // by the user
+    XpErrCancelled = 0x8607,     // by the user or by the program itself
     XpErrImageReplaced = 0x8608, // the file holds another picture than before
 
     // Colour profiles

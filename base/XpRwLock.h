@@ -4,12 +4,12 @@
 
 #include <thread>
 
-// Many readers or one writer. A waiting writer holds back new readers. The writer may take the write
-// lock again, but no read lock; a reader takes neither again, or it waits for itself.
+// Many readers or one writer. A waiting writer holds back new readers. The writer may take the write lock
+// again, but no read lock. A reader must take neither again, or it may wait for itself.
 class XpRwLock : public XpComboSyncObject
 {
 public:
-    // The write lock, as also Lock and TryLock.
+    // Takes the write lock, as Lock and TryLock do.
     XpResult LockTimeout(int seconds) override;
     XpResult RdLock(int seconds);
     XpResult TryRdLock() { return RdLock(0); }

@@ -18,7 +18,7 @@ public:
     virtual XpResult SaveToFile(const XpString& path);
 
 protected:
-    // The dictionary of that key, new or as it was. Null when the parent takes none.
+    // Returns the dictionary with that key, and adds it when it is missing. Null when there can't be one.
     static XpIniElement* AddDict(XpIniElement* parent, const XpString& key);
 
     // False when the key exists already or the parent takes none. Booleans are stored as 0 or 1.
@@ -31,7 +31,8 @@ protected:
     static bool ReadString(const XpIniElement* parent, const XpString& key, XpString* value);
     static bool ReadPoint(const XpIniElement* parent, const XpString& key, double (&point)[2]);
 
-    // The same for single settings, which later versions add to: a missing one stays as it was, and is fine.
+    // The same for settings that files of older versions don't have: a missing one leaves the value as it was
+    // and returns true.
     static bool UpdateInt(const XpIniElement* parent, const XpString& key, xpint32* value);
     static bool UpdateString(const XpIniElement* parent, const XpString& key, XpString* value);
 };

@@ -2,8 +2,8 @@
 
 #include "XpSyncObject.h"
 
-// Holds an object for the length of a scope. A lock that failed is not given back, and the scope then
-// runs unprotected: whoever must know calls the object's own Lock.
+// Holds an object for the length of a scope. If locking fails, the scope runs unprotected: whoever must know
+// calls the object's own Lock.
 class [[nodiscard]] XpSingleLock
 {
 public:

@@ -9,11 +9,12 @@
 #include <string_view>
 #include <utility>
 
-// The text type of the whole system, in UTF-8; lengths and positions count bytes. Copies share one
-// buffer until one of them is changed, so a copy costs one count. Strings that share a buffer may live
-// on different threads; one string object belongs to one thread at a time.
+// The text type of the whole program, in UTF-8; lengths and positions count bytes. Copies are cheap: they
+// share one buffer until one of them is changed. Strings that share a buffer may live on different threads;
+// one string object may be read by several threads, but not while it's changed.
 //
-// A null C string reads as the empty text. The wide form holds the descriptions of colour profiles.
+// A null C string counts as the empty text, but can't be compared or searched for. The wide form holds the
+// descriptions of colour profiles.
 template <class C>
 class XpStringT
 {
@@ -47,14 +48,15 @@ public:
     const C* GetBuffer() const { return m_buffer->text; }
     View GetView() const { return {m_buffer->text, size_t(m_buffer->length)}; }
 
-    // Writing is for a string that shares its buffer with no other, as one just made from a C string.
+    // Write only to a string that shares its buffer with no other, such as one just made from a C string.
     C& operator[](std::integral auto index) { return m_buffer->text[index]; }
     const C& operator[](std::integral auto index) const { return m_buffer->text[index]; }
 
     xpint32 GetLength() const { return m_buffer->length; }
     bool IsEmpty() const { return m_buffer->length == 0; }
 
-    // Negative, 0 or positive. Without case means without that of ASCII letters, whatever the locale.
+    // These return a negative number, 0 or a positive one. CompareNoCase ignores the case of ASCII letters
+    // only, whatever the locale.
     int Compare(const C* text) const { return CompareTexts(c_str(), text); }
     int CompareNoCase(const C* text) const;
 
@@ -101,7 +103,7 @@ public:
     // x, X, f, F, e, E, g, G and s.
     void FormatLocalized(const char* format, ...);
 
-    // Texts of the system's calls and of outside data; they are UTF-8 too.
+    // For texts that go to the system or come from outside. They count as UTF-8 too, so nothing is converted.
     XpStringT ToNative() const { return *this; }
     XpStringT FromNative() const { return *this; }
 

@@ -27,8 +27,8 @@ const XpString* FindByPath(const XpIniElement& table, std::string_view path)
     return GetText(element && element->GetIniNodeType() == XpIniNodeDict ? element->Find("Name") : element);
 }
 
-// Follows the aliases of a text. `section` is the path of the dictionary that holds it; without one, a
-// text at the root of the table, a relative alias is a text like any other.
+// Follows the aliases of a text. `section` is the path of the dictionary that holds it. A text at the root of
+// the table has none, so a relative alias there is a text like any other.
 XpString Resolve(const XpIniElement& table, std::string_view section, bool hasSection, const XpString* text)
 {
     for (int i = 0; text && i < longestAliasChain; ++i) {

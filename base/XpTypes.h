@@ -2,8 +2,7 @@
 
 #include <cstdint>
 
-// `long` has 64 bits here and 32 in every file and interface of this system, so it is used nowhere:
-// these names and the fixed widths of <cstdint> are.
+// The width of `long` depends on the system, so use these or the fixed widths of <cstdint>.
 using xpachar = char; // one byte of UTF-8 text
 using xpint32 = int32_t;
 using xpint8u = uint8_t;

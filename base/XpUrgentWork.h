@@ -2,14 +2,14 @@
 
 #include <atomic>
 
-// Work that goes first where a disk or server answers one question after the other: all who can wait let it
-// pass before each step of their own.
+// Lets urgent work go first where a disk or server answers one question after the other: work that can wait
+// calls LetPass before each of its steps, and is held there until no urgent work is running.
 //
 // Any thread may call the methods.
 class XpUrgentWork
 {
 public:
-    // Lives as long as the work does.
+    // Lives as long as a piece of urgent work.
     class Run
     {
     public:

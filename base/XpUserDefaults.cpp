@@ -74,7 +74,7 @@ XpResult XpUserDefaults::Synchronize()
             merged->TakeChild(key, *m_values);
         m_values = std::move(merged);
     } else if (read != XpErrFileNotFound && read != XpErrIniLoad) {
-        return read; // it may hold values that could not be read now
+        return read; // the file may hold values that could not be read now
     }                // a file that is lost or damaged gets all that is known here
     const XpResult written =
         read == XpErrIniLoad ? m_values->SaveOverDamagedFile(m_path) : m_values->SaveToFile(m_path);

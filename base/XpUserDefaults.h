@@ -5,8 +5,8 @@
 #include <mutex>
 #include <set>
 
-// What the program remembers between runs: values under flat keys, in one file of the user's. From any
-// thread.
+// What the program remembers between runs: values under flat keys, in one file of the user. Any thread may
+// call the methods.
 class XpUserDefaults
 {
 public:
@@ -15,7 +15,8 @@ public:
     // The program's own, in its preference folder.
     static XpUserDefaults& GetStandard();
 
-    // False, and the value stays, when there is nothing. Any value reads as a number.
+    // Get returns false, and leaves the value as it was, when nothing is stored. Any stored value can be read
+    // as a number, but a number can't be read as a text.
     bool Exists(const XpString& key) const;
     bool Get(const XpString& key, int* value) const;
     bool Get(const XpString& key, XpString* value) const;
@@ -27,8 +28,8 @@ public:
         Set(key, XpIniNodeString, reinterpret_cast<uintptr_t>(value.c_str()));
     }
 
-    // Writes what this process has changed into the file, which other running copies of the program
-    // change too, and takes over what they have changed.
+    // If this process has changed anything, writes that into the file, and takes over what other running
+    // copies of the program have changed there.
     XpResult Synchronize();
 
 private:

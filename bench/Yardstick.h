@@ -53,7 +53,7 @@ inline double MeasureJpeg(int width, int height)
     return best;
 }
 
-// Kilobytes; "VmRSS:" now, "VmHWM:" at most since ResetPeak.
+// Returns kilobytes: with "VmRSS:" what this process takes now, with "VmHWM:" the most since ResetPeak.
 inline double GetMemory(const char* name)
 {
     double value = 0;

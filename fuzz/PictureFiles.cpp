@@ -1,4 +1,4 @@
-// Every reader of picture files on the same damaged bytes: tags, profiles, JPEG, TIFF and quick looks.
+// Reads the input as a JPEG, TIFF or raw file, or as a colour profile: its first byte chooses which.
 
 #include "ScratchFolder.h"
 #include "XpIccProfile.h"

@@ -71,7 +71,7 @@ PlainFile MakePlain(int formatVersion, int modelId, int packing, bool bigEndian)
     return file;
 }
 
-// With every stage that the file allows.
+// Develops the picture with every stage that the file allows.
 void Develop(quor_velmic::IVmImage& image)
 {
     using namespace quor_velmic;

@@ -16,12 +16,13 @@ namespace {
 constexpr uint16_t tagCaptions = 33723;
 constexpr uint16_t tagDateTimeDigitized = 36868;
 
+// Where other programs keep the same data: the tag in TIFF files, and the segment in JPEG files.
 struct ForeignPlace
 {
     uint16_t tag;
     int marker;
     std::string_view header; // of the segment
-    bool goesOn;             // in further segments, when it is too long for one
+    bool goesOn;             // whether data that are too long for one segment go on in others
 };
 
 constexpr ForeignPlace resourcesPlace{34377, XpJpeg::app0 + 13, {"Photoshop 3.0\0", 14}, true};
@@ -44,9 +45,10 @@ std::unique_ptr<XpTiffTagData> MakeBytesTag(uint16_t tag, const std::vector<unsi
     return data;
 }
 
-constexpr unsigned char captionMark = 0x1C; // before each
+constexpr unsigned char captionMark = 0x1C; // the byte before each caption
 
-// Some programs have written them as numbers of the other order.
+// Returns the captions of the tag, or nothing when it has none. Some programs have written them as numbers of
+// the other byte order.
 std::vector<unsigned char> ReadCaptions(const XpTiffTagData& data)
 {
     constexpr ptrdiff_t numberSize = 4;
@@ -57,7 +59,8 @@ std::vector<unsigned char> ReadCaptions(const XpTiffTagData& data)
     return !bytes.empty() && bytes[0] == captionMark ? bytes : std::vector<unsigned char>();
 }
 
-// TIFF files have a tag for captions and keywords (IPTC), JPEG files a resource among those of editors.
+// Moves captions and keywords (IPTC) from their tag, where TIFF files have them, to the resources of editors,
+// where JPEG files have them.
 void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
 {
     constexpr std::string_view resource("8BIM\4\4\0\0", 8);
@@ -84,8 +87,7 @@ void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
     ifd0.RemoveTag(tagCaptions);
 }
 
-// The resources of editors from this place on, without those that aren't wanted. Answers how many bytes could
-// be read.
+// Removes unwanted resources of editors, from `place` on. Returns where the last readable one ends.
 size_t KeepResources(std::vector<unsigned char>& bytes, size_t place,
                      bool (*isWanted)(int id, std::span<unsigned char> content))
 {
@@ -94,7 +96,7 @@ size_t KeepResources(std::vector<unsigned char>& bytes, size_t place,
     while (place + shortest <= bytes.size() &&
            std::equal(mark.begin(), mark.end(), bytes.begin() + ptrdiff_t(place))) {
         const int id = bytes[place + 4] << 8 | bytes[place + 5];
-        const size_t length = place + 6 + (bytes[place + 6] / 2 + 1) * 2; // behind a name
+        const size_t length = place + 6 + (bytes[place + 6] / 2 + 1) * 2; // the size's place, behind a name
         const int64_t size =
             length + 4 <= bytes.size() ? XpReadTiffNumber<uint32_t>(&bytes[length], true) : INT64_MAX / 2;
         const int64_t end = int64_t(length) + 4 + size + size % 2;
@@ -108,13 +110,13 @@ size_t KeepResources(std::vector<unsigned char>& bytes, size_t place,
     return place;
 }
 
-// Small copies of the picture show it as it was.
+// Removes the small copies of the picture, which show it as it was.
 void RemoveThumbnails(std::vector<unsigned char>& bytes, size_t place)
 {
     (void)KeepResources(bytes, place, [](int id, auto) { return id != 1033 && id != 1036; });
 }
 
-// Captions and keywords without the preview that some programs put among them. Zeros fill up the space.
+// Removes the preview that some programs put among captions and keywords. Zeros fill up the space.
 void ForgetPreview(std::span<unsigned char> captions)
 {
     constexpr int firstOfPreview = 200;
@@ -138,7 +140,7 @@ void ForgetPreview(std::span<unsigned char> captions)
     std::ranges::fill(captions.subspan(kept), static_cast<unsigned char>(0));
 }
 
-// What is left of a block without the pictures in it; nothing of one that nobody here knows.
+// Returns a tag's bytes without the pictures in them; nothing for tags whose content isn't known here.
 std::vector<unsigned char> ForgetPictures(const XpTiffTagData& data)
 {
     std::vector<unsigned char> bytes(data.GetRawData(), data.GetRawData() + data.GetRawDataSize());
@@ -165,7 +167,7 @@ std::vector<unsigned char> ForgetPictures(const XpTiffTagData& data)
 
 bool IsText(const XpTiffTagData& data)
 {
-    constexpr uint16_t texts[] = {37510, 40091, 40092, 40093, 40094, 40095}; // whose type doesn't tell
+    constexpr uint16_t texts[] = {37510, 40091, 40092, 40093, 40094, 40095}; // texts, though of another type
     constexpr uint16_t others[] = {tagXmp, tagCaptions, resourcesPlace.tag, tagMakerNote};
     const auto isIn = [&](const auto& tags) {
         return std::ranges::find(tags, data.GetTag()) != std::end(tags);
@@ -176,7 +178,7 @@ bool IsText(const XpTiffTagData& data)
 
 void ForgetPictures(XpTiffTagIFD& ifd)
 {
-    constexpr int64_t shortest = 1000; // bytes that tell a picture
+    constexpr int64_t shortest = 1000; // bytes; what is shorter can't be a picture
     for (int32_t i = ifd.GetTagCount() - 1; i >= 0; --i) {
         const XpTiffTagData& data = *ifd.GetTagAt(i);
         if (data.GetType() == XpTiffTagIFDs) {
@@ -192,7 +194,8 @@ void ForgetPictures(XpTiffTagIFD& ifd)
     }
 }
 
-// XMP that is too long for one segment goes on in others. They name it, and their place in it.
+// Joins the parts of XMP that was too long for its segment. Each part stands in a segment of its own, behind
+// an id that the first segment names, and the part's position in the joined text.
 std::vector<unsigned char> ReadMoreXmp(const XpForeignSegments& segments, std::span<const unsigned char> xmp)
 {
     constexpr std::string_view name("http://ns.adobe.com/xmp/extension/\0", 35);
@@ -214,7 +217,8 @@ std::vector<unsigned char> ReadMoreXmp(const XpForeignSegments& segments, std::s
     return more;
 }
 
-// The source's text, or another when it has no such tag. A tag of another type becomes an empty text.
+// Keeps the source's text in a tag, or sets `otherwise` when there is no such tag. A tag of another type
+// becomes an empty text.
 void KeepText(XpTiffTagIFD& ifd, uint16_t tag, const char* otherwise)
 {
     if (const XpTiffTagData* const data = ifd.FindTag(tag); data && data->GetType() == XpTiffTagUtf8)
@@ -222,8 +226,8 @@ void KeepText(XpTiffTagIFD& ifd, uint16_t tag, const char* otherwise)
     ifd.SetAscii(tag, ifd.HasTag(tag) ? ifd.GetAscii(tag) : XpString(otherwise));
 }
 
-// Pointers to directories that could not be read, and values without content: other programs refuse files
-// with some of them.
+// Removes pointers to directories that could not be read, and tags without values: other programs refuse
+// files with some of them.
 void RemoveEmptyTags(XpTiffTagIFD& ifd)
 {
     for (int32_t i = ifd.GetTagCount() - 1; i >= 0; --i) {
@@ -241,7 +245,7 @@ void SetColors(XpTiffTagIFD& ifd0, XpTiffTagIFD& exif, bool isSrgb)
 {
     exif.SetShort(40961, isSrgb ? 1 : 65535);
     if (isSrgb) {
-        // These belong to other colours than those of the new pixels.
+        // The source's white, primaries and gamma, which may be those of other colours.
         RemoveTags(ifd0, {318, 319});
         RemoveTags(exif, {42240});
         return;
@@ -295,7 +299,8 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
 {
     const XpString now = XpTiffTagManager::GetNowAsExifDate();
     const XpTiffTagIFD* const details = tags.GetExifIFD();
-    // Where it is the picture's only date, it stays.
+    // A picture that replaces its source keeps the date of change if it has no date taken: then that is its
+    // only date.
     const bool isStamped =
         !picture.isIntoSource || (details && XpIsExifDate(details->GetAscii(tagDateTimeOriginal)));
     if (isStamped)

@@ -8,8 +8,8 @@
 // What the writers of TIFF and JPEG pictures have in common: the part of the picture that is written, the
 // progress, and the tags that follow the picture from its source.
 
-// The picture that is to be written: `crop` of `picture`, resized. *made holds it when it is another one.
-// `crop` is that of the whole picture when all 0, and becomes that of the written one.
+// Replaces *picture by its part `crop`, resized unless `resizeTo` is null; *made owns the new pixmap, if one
+// is needed. A `crop` of all 0 stands for the whole picture. Afterwards `crop` covers all of *picture.
 template <class Pixmap>
 XpResult PrepareExport(const Pixmap** picture, XpRect* crop, const XpRect* resizeTo,
                        std::unique_ptr<Pixmap>* made)
@@ -42,14 +42,14 @@ XpResult PrepareExport(const Pixmap** picture, XpRect* crop, const XpRect* resiz
     return XpOK;
 }
 
-// Tells a callback, which may be null, how many rows are written, in steps of 5 per cent.
+// Tells a callback, which may be null, what share of the rows is written, in steps of at least 5 per cent.
 class XpExportProgress
 {
 public:
     XpExportProgress(XpImageIoProgressCallback* callback, xpint32 rows) : m_callback(callback), m_rows(rows)
     {
     }
-    // XpErrCancelled when the user wants no more.
+    // Returns XpErrCancelled when the callback asks to stop.
     XpResult Report(xpint32 row);
 
 private:
@@ -59,10 +59,10 @@ private:
 };
 
 void RemoveTags(XpTiffTagIFD& ifd, std::initializer_list<uint16_t> tags);
-// Those that tell where and how the samples of a picture lie in the file.
+// Removes the tags that tell where and how the samples of a picture lie in the file.
 void RemovePixelTags(XpTiffTagIFD& ifd);
 void SetRationals(XpTiffTagIFD& ifd, uint16_t tag, std::initializer_list<XpTiffRational> values);
-// The directory that a tag points to; both are made when missing.
+// Returns the directory that a tag points to. Makes the tag and the directory when they are missing.
 XpTiffTagIFD& RequireIFD(XpTiffTagIFD& parent, uint16_t tag);
 
 struct XpExportedPicture
@@ -71,25 +71,27 @@ struct XpExportedPicture
     int quarterTurns; // counter-clockwise, for the Orientation tag; 4 keeps the source's
     bool isSrgb;
     XpString software;
-    bool isIntoSource = false; // which it replaces
+    bool isIntoSource = false; // whether the picture is saved over its own source
 };
 
-// Brings a copy of the source's tags up to date for the picture that is made from it: dates, texts,
-// resolution, orientation and colours, without what described the source's own pixels. A picture that
-// replaces its source keeps the resolution, and says nothing new of when and with what it was taken. A tree
-// without IFD0 gets one.
+// Brings a copy of the source's tags up to date for the picture that is made from it: sets dates, texts,
+// resolution, orientation and colours, and removes what described the source's own pixels. In a picture that
+// replaces its source, the resolution stays, and a camera or a date taken that is missing isn't made up. A
+// tree without IFD0 gets one.
 void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture);
 
-// TIFF files hold in tags what JPEG files hold in segments: titles, keywords and other data of editors. These
-// bring them to where others look for them, unless there are some already.
+// Titles, keywords and other data of editors stand in tags in TIFF files, and in segments in JPEG files.
+// These functions put them where the other format has them, unless there are some already or they are too
+// long.
 void MoveToTags(const XpForeignSegments& segments, XpTiffTagIFD& ifd0);
 void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments);
 
-// A part of a picture takes along only what is known to be text or numbers: anything else may show the rest.
+// For a picture that was trimmed: removes everything that may hold a small copy of the picture, which would
+// show what was cut off.
 void ForgetPictures(XpSharedPtr<XpTiffTagManager>* tags, XpForeignSegments* segments);
 
-// What editors say in these about the old picture is brought up to date: the orientation in XMP, which others
-// believe, follows that of the tags, and small copies go.
+// Updates what editors have stored about the old picture: sets the orientation in XMP, which other programs
+// prefer, to that of the tags, and removes the small copies that stand outside of XMP.
 void UpdateForeignData(XpTiffTagIFD& ifd0, std::span<XpForeignSegment> segments = {});
 
 // All bytes of a colour profile; none for a null file.

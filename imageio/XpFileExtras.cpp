@@ -12,10 +12,10 @@ namespace {
 
 constexpr uint16_t tagPhotometric = 262;
 constexpr uint16_t tagExtraSamples = 338;
-constexpr uint32_t inks = 5; // as tagPhotometric says
+constexpr uint32_t inks = 5; // the value of tagPhotometric for CMYK
 constexpr uint32_t mostSamples = 65535;
 
-// The block of an editor has sections of which only some are layers: pictures without any have it too.
+// Whether an editor's block has layers among its sections. Pictures without layers have such a block, too.
 bool HasLayerSection(XpTiffWalker& walker, int64_t position, int64_t end)
 {
     constexpr std::string_view title("Adobe Photoshop Document Data Block\0", 36);
@@ -24,7 +24,7 @@ bool HasLayerSection(XpTiffWalker& walker, int64_t position, int64_t end)
     if (!walker.ReadAt(position, start.data(), int64_t(start.size())) || !std::ranges::equal(start, title))
         return true; // of another editor
     for (position += int64_t(title.size()); position + sectionHeader <= end;) {
-        std::array<char, 8> name{}; // with the four letters before it, all backwards in little-endian files
+        std::array<char, 8> name{}; // the signature and the name, each backwards in little-endian files
         uint32_t length = 0;
         if (!walker.ReadAt(position, name.data(), int64_t(name.size())) ||
             !walker.ReadNumber(position + int64_t(name.size()), &length))

@@ -24,7 +24,7 @@ namespace {
 
 constexpr uint16_t tagColourProfile = 34675;
 
-// Where it is the picture's only date, it stays.
+// Sets the date of change to now, unless the picture has no date taken: then that is its only date.
 void StampDateTime(XpAbstractFile* file, int64_t headerPosition)
 {
     XpTiffWalker walker(file, headerPosition);
@@ -32,7 +32,7 @@ void StampDateTime(XpAbstractFile* file, int64_t headerPosition)
     const int64_t exif = walker.ReadHeader() == XpOK ? walker.FindExifIFD() : 0;
     if (!exif || !walker.Find(exif, tagDateTimeOriginal, &taken) || !XpIsExifDate(walker.ReadText(taken)))
         return;
-    // The change before it counts, whether or not the file has a date.
+    // A failure doesn't matter: the file may have no such date, and what the user wanted is changed already.
     (void)XpTiffTagManager::SetDateTimeInPlace(file, headerPosition, XpDateTime::GetCurrentTime(), true);
 }
 
@@ -45,7 +45,7 @@ XpSharedPtr<XpImageIo> XpImageIo::CreateByPathname(const XpString& path)
 
 XpSharedPtr<XpImageIo> XpImageIo::CreateByFileType(uint32_t fileType)
 {
-    // The whole JPEG family, with what is found inside other files.
+    // All kinds of JPEG pictures, also those inside other files.
     if ((fileType >> 8 & 0xFF) == 1)
         return std::make_shared<XpImageIoJpeg>();
     switch (fileType) {
@@ -60,8 +60,8 @@ XpSharedPtr<XpImageIo> XpImageIo::CreateByFileType(uint32_t fileType)
     }
 }
 
-// What an operation answers is either a result or an object, whose result goes to m_lastError. When a part of
-// the file can't be read, the rest is neither the picture nor all that the file says of it.
+// Opens the file and calls `operation` with it, which returns either an XpResult, or an object and sets
+// m_lastError. When a part of the file can't be read, this fails: the rest would pass for the whole.
 template <class Operation>
 auto XpImageIo::ReadFile(const XpString& path, const Operation& operation)
 {
@@ -96,14 +96,15 @@ XpResult XpImageIo::ChangeFile(const XpString& path, const std::function<XpResul
     if (!XpIsFile(path))
         return XpErrFileNotFound;
     SetPath(path);
-    // Of two at a time, one would undo what the other changes. The file may have several names.
+    // Two changes at the same time could undo each other. The claim is on the file's number, because a file
+    // may have several names.
     const XpClaim claim(XpGetFileNumber(path));
     XpOwnChange ownChange(path);
     XpFile file(path);
     if (const XpResult result = file.Open(XpOpenChange, XpNoLock))
         return result;
     const XpResult result = change(&file);
-    (void)file.Flush(); // Close tells what fails
+    (void)file.Flush(); // Close returns the error
     ownChange.Note();
     const XpResult closed = file.Close();
     return result == XpOK ? closed : result;
@@ -230,7 +231,7 @@ void XpImageIo::ConvertToSrgb(XpPixmapNSImageRGBA8* picture, XpAbstractFile* fil
         ConvertProfileToSrgb(picture, profile);
     else if (isAdobeRgb)
         ConvertAdobeRGBToSrgb(picture);
-    m_lastError = XpOK; // also without a profile
+    m_lastError = XpOK; // a missing profile is no error
 }
 
 std::unique_ptr<icc_profile> XpImageIo::GetICCProfile(const XpString& path)
@@ -352,7 +353,7 @@ XpImageIo::Picture XpImageIo::ApplyOrientation(Picture picture, uint16_t orienta
     }
     const ptrdiff_t width = picture->width;
     const ptrdiff_t height = picture->height;
-    // Where the first pixel goes, and how far from there its neighbours to the right and below do.
+    // Where the first pixel goes in the turned picture, and the steps to its right and its lower neighbour.
     struct Way
     {
         ptrdiff_t first, right, below;
@@ -375,7 +376,7 @@ XpImageIo::Picture XpImageIo::ApplyOrientation(Picture picture, uint16_t orienta
         return picture;
     const auto* source = reinterpret_cast<const uint32_t*>(picture->buffer);
     auto* const target = reinterpret_cast<uint32_t*>(turned->buffer);
-    // In bands of rows, so that the lines of both pictures stay in the cache until all of them is used.
+    // In bands of rows, so that cache lines of both pictures are used up before others replace them.
     constexpr ptrdiff_t band = 16;
     for (ptrdiff_t top = 0; top < height; top += band)
         for (ptrdiff_t x = 0; x < width; ++x)

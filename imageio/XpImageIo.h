@@ -21,12 +21,13 @@ public:
     virtual int OnProgress(int percent) = 0;
 };
 
-// How the whole system touches the pictures in files: it asks a factory for the codec of a path, and the
-// codec for pixels, sizes, tags and colour profiles, or to change the orientation, a date or the rating in
-// place. Each operation also exists for an open file and the position at which the picture begins in it.
+// The codec for one kind of picture files: reads pixels, sizes, tags and colour profiles, and changes the
+// orientation, a date or the rating in place. Most operations also exist for an open file and the position at
+// which the picture begins in it.
 //
-// Pictures come as they are shown: upright and in sRGB. What an operation returns is null when it failed;
-// GetLastError then tells why. One codec is used by one thread at a time.
+// Pictures come as they are shown, upright and in sRGB, unless the caller asks for others. Operations that
+// return an object return null when they fail; GetLastError then tells why, but may be XpOK when the file
+// just lacks it. One codec is used by one thread at a time.
 class XpImageIo
 {
 public:
@@ -39,17 +40,17 @@ public:
     virtual ~XpImageIo() = default;
 
     XpResult GetLastError() const { return m_lastError; }
-    // Whether the last file couldn't be opened, or a part of it not read. That says nothing of what it holds:
-    // a moment later it may tell all.
+    // Whether the last file that was read by its path couldn't be opened, or a part of it couldn't be read.
+    // The file itself may be good, and the next attempt may succeed.
     bool HasReadError() const { return m_hasReadError; }
-    // Whether a part of the last picture was missing in its file, or damaged.
+    // Whether a part of the last picture was missing in its file, or damaged. Always false for raw files.
     bool IsIncomplete() const { return m_isIncomplete; }
 
-    // Whoever reads a file by its path gives up, with XpErrCancelled, once that is asked for.
+    // Once `stop` is requested, operations that read a file by its path end soon, mostly with XpErrCancelled.
     void SetStop(const std::stop_token& stop) { m_stop = stop; }
 
-    // The picture at 1/divisor of its size (1, 2, 4 or 8). `convert` asks for sRGB and `orient` for an
-    // upright picture; JPEG files give both anyway. `progress` may be null.
+    // The picture at 1/divisor of its size (1, 2, 4 or 8). `orient` asks for an upright picture, `convert`
+    // for sRGB (of TIFF files only with `orient`); JPEG files give both anyway. `progress` may be null.
     virtual Picture Load(const XpString& path, xpint32 divisor, XpImageIoProgressCallback* progress,
                          bool convert, bool orient);
     virtual Picture Load(XpAbstractFile* file, int64_t offset, xpint32 divisor,
@@ -59,11 +60,11 @@ public:
                                bool convert, bool orient);
     virtual Picture LoadScaled(XpAbstractFile* file, int64_t offset, XpSize maxSize,
                                XpImageIoProgressCallback* progress, bool convert, bool orient);
-    // The small picture stored in the file. Null with XpOK when it has none.
+    // The small picture stored in the file. Null when it has none; GetLastError may be XpOK then.
     virtual Picture LoadThumbnail(const XpString& path);
     virtual Picture LoadThumbnail(XpAbstractFile* file, int64_t offset) = 0;
 
-    // The size as shown, and the size as stored.
+    // GetAvailableDimension gives the size of the upright picture, GetDimension the stored size.
     XpResult GetAvailableDimension(const XpString& path, XpSize* size);
     XpResult GetAvailableDimension(XpAbstractFile* file, int64_t offset, XpSize* size);
     XpResult GetAvailableDimensionByPathname(const XpString& path, XpSize* size)
@@ -82,8 +83,8 @@ public:
     std::unique_ptr<XpMemoryFile> GetICCProfileAsBytes(const XpString& path);
     virtual std::unique_ptr<XpMemoryFile> GetICCProfileAsBytes(XpAbstractFile* file, int64_t offset);
 
-    // These change single values inside the file. XpErrFileNotFound when the path is no file.
-    // Adds quarter turns, counter-clockwise, to the stored orientation.
+    // These change single values inside the file, and return XpErrFileNotFound when the path is no file.
+    // SetOrientation adds quarter turns, counter-clockwise, to the stored orientation.
     virtual XpResult SetOrientation(const XpString& path, int quarterTurns);
     XpResult SetOrientation(XpAbstractFile* file, int64_t offset, int quarterTurns);
     XpResult SetDateTime(const XpString& path, const XpDateTime& date, bool setFileTime);
@@ -111,17 +112,17 @@ protected:
     virtual XpTiffTagKind GetTiffTagKind() const { return XpTiffTagKindExif; }
     // The stored size when `raw`, else that of the upright picture.
     virtual XpResult ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw);
-    // Told of each path before its file is opened.
+    // Called with each path before its file is opened.
     virtual void SetPath(const XpString&) {}
 
-    // Brings a picture of the file to sRGB: its profile tells from where, or else its tags, which know only
-    // whether it is in Adobe RGB.
+    // Converts a picture of the file to sRGB, from the colours of the file's profile. `isAdobeRgb` is what
+    // the tags say, and counts only when there is no profile.
     void ConvertToSrgb(XpPixmapNSImageRGBA8* picture, XpAbstractFile* file, int64_t offset, bool isAdobeRgb);
 
     // The format check of all files that are TIFF structures.
     static XpResult CheckTiffHeader(XpAbstractFile* file, int64_t offset);
     Picture FitPicture(Picture picture, XpSize maxSize);
-    // For codecs with path forms of their own.
+    // For codecs that override operations with a path: these open the file and call the function with it.
     Picture LoadFrom(const XpString& path, const std::function<Picture(XpAbstractFile*)>& load);
     XpResult ChangeFile(const XpString& path, const std::function<XpResult(XpAbstractFile*)>& change);
 
@@ -136,10 +137,10 @@ private:
     XpResult AccessRating(const XpString& path, bool write, uint32_t* rating);
 };
 
-// Whole numbers of any type. XpErrImageTagMissing, and nothing written, when the tag is absent or holds none.
+// Reads a whole number of any type. When there is none, *value stays, and the result is XpErrImageTagMissing.
 XpResult ReadIntegerTag(const XpTiffTagIFD& ifd, uint16_t tag, uint32_t* value, bool recursive = false);
-// Appends all values.
+// Appends all whole numbers of the tag to *values.
 XpResult ReadIntegerArrayTag(const XpTiffTagIFD& ifd, uint16_t tag, std::vector<uint32_t>* values,
                              bool recursive = false);
-// The Exif orientation, wherever the tags have it; 0 when they don't.
+// Returns the Exif orientation from this directory or one below it; 0 when there is none.
 uint16_t ReadOrientation(const XpTiffTagIFD& ifd);

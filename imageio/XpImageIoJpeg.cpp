@@ -41,8 +41,8 @@ bool LoadTags(std::vector<char>& exif, XpTiffTagManager& tags)
     return !exif.empty() && tags.Load(&file, XpTiffTagKindExif) && tags.GetIFD(0);
 }
 
-// Cameras centre pictures of other proportions between black bars, and some programs keep the thumbnail of a
-// picture that they have cropped.
+// Crops a thumbnail to the proportions of its picture. Cameras put black bars beside some pictures, and some
+// programs keep the old thumbnail when they crop a picture.
 XpResult CropToFit(XpPixmapNSImageRGBA8* picture, XpSize proportions)
 {
     XpRect visible(0, 0, proportions.w, proportions.h);
@@ -52,8 +52,7 @@ XpResult CropToFit(XpPixmapNSImageRGBA8* picture, XpSize proportions)
 
 } // namespace
 
-// What the tags say about a decoded picture. One without tags leaves it as it was, so that a thumbnail has
-// the description of its picture.
+// What the tags say about a decoded picture; for a thumbnail without tags, what those of its picture say.
 struct XpImageIoJpeg::Description
 {
     void Read(const XpJpegReader& reader, const XpTiffTagManager& tags)
@@ -64,7 +63,7 @@ struct XpImageIoJpeg::Description
         size = {reader.GetWidth(), reader.GetHeight()};
     }
 
-    XpJpegReader* around = nullptr; // of a thumbnail
+    XpJpegReader* around = nullptr; // for a thumbnail: the reader of its picture
     uint16_t orientation = 0;
     bool isUncalibrated = false;
     XpSize size{};
@@ -128,7 +127,8 @@ XpImageIo::Picture XpImageIoJpeg::Decode(XpAbstractFile* file, int64_t offset, x
         }
     }
     m_isIncomplete = reader.IsIncomplete();
-    // The previews of old cameras have bars above and below, which a frame of 3:2 shows twice.
+    // The previews of old cameras have black bars above and below. In a frame of 3:2 there would be bars on
+    // all sides, so only the picture itself is kept.
     if (output == XpSize{640, 480} && size == XpSize{717, 480})
         m_lastError = CropPixmap(picture.get(), {38, 27, 678, 453});
     return m_lastError == XpOK ? std::move(picture) : nullptr;
@@ -184,7 +184,7 @@ std::unique_ptr<XpMemoryFile> XpImageIoJpeg::GetICCProfileAsBytes(XpAbstractFile
     m_lastError = ReadJpegSegments(file, offset, &segments);
     if (m_lastError != XpOK)
         return nullptr;
-    // By their numbers, since programs may write them in any order.
+    // The parts of the profile by their numbers, since programs may write them in any order.
     std::multimap<uint8_t, std::vector<char>> parts;
     for (const XpJpegSegment& segment : segments) {
         if (segment.name != XpJpeg::profileName || segment.length < XpJpeg::profileHeader)
@@ -223,7 +223,7 @@ void XpImageIoJpeg::AddOuterResolution(XpAbstractFile* file, XpSharedPtr<XpTiffT
     std::vector<XpJpegSegment> segments;
     if ((known && known->HasTag(tagXResolution)) || ReadJpegSegments(file, 0, &segments) != XpOK)
         return;
-    // Its name, version and unit, and the pixels for one of that across and down.
+    // The segment's name, version and unit, and the number of pixels in one unit across and down.
     std::array<unsigned char, 12> bytes{};
     const auto segment = std::ranges::find(segments, "JFIF", &XpJpegSegment::name);
     if (segment == segments.end() || segment->length < int64_t(bytes.size()) ||
@@ -232,7 +232,7 @@ void XpImageIoJpeg::AddOuterResolution(XpAbstractFile* file, XpSharedPtr<XpTiffT
     const unsigned unit = bytes[7]; // none, the inch or the centimetre
     const auto x = XpReadTiffNumber<uint16_t>(&bytes[8], true);
     const auto y = XpReadTiffNumber<uint16_t>(&bytes[10], true);
-    const bool areSquares = unit == 0 && x == y; // the pixels, as without any word of it
+    const bool areSquares = unit == 0 && x == y; // this only says that pixels are square, as they are anyway
     if (unit > 2 || x == 0 || y == 0 || areSquares)
         return;
     if (!known) {

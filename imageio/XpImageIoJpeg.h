@@ -6,7 +6,7 @@
 class XpImageIoJpeg : public XpImageIo
 {
 public:
-    // Pictures are centred on dark grey of these proportions; a side of 0 stands for no frame.
+    // Centres pictures in a dark grey frame of these proportions; a side of 0 stands for no frame.
     void SetFrame(XpSize frame) { m_frame = frame; }
 
     using XpImageIo::GetICCProfileAsBytes;
@@ -14,13 +14,14 @@ public:
     using XpImageIo::LoadThumbnail;
     Picture Load(XpAbstractFile* file, int64_t offset, xpint32 divisor, XpImageIoProgressCallback* progress,
                  bool convert, bool orient) override;
-    // The one in the camera's information, without the black bars beside it.
+    // Returns the thumbnail in the picture's tags, without the black bars that it may have.
     Picture LoadThumbnail(XpAbstractFile* file, int64_t offset) override;
     std::unique_ptr<XpMemoryFile> GetICCProfileAsBytes(XpAbstractFile* file, int64_t offset) override;
     // XpErrImageTagMissing when the picture has no tags.
     XpResult CheckFormat(XpAbstractFile* file, int64_t offset) override;
 
-    // Many scans tell their resolution only outside of the tags, which are made for it when there are none.
+    // Adds the resolution to tags that lack it, from the JFIF segment: many scans have it only there. Makes
+    // the tags when there are none.
     static void AddOuterResolution(XpAbstractFile* file, XpSharedPtr<XpTiffTagManager>* tags);
 
 protected:

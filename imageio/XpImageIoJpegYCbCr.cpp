@@ -67,13 +67,13 @@ Bytes MakePictureIndex()
     return index.Take();
 }
 
-// The only segment of the preview. Its end is the beginning of the picture that the maker note names, which
-// shares all that follows with the preview itself. The two lengths are filled in when they are known, at
-// these places from the start of the preview.
+// The only segment of the preview. It ends with a record to which the maker note points: sizes, and the start
+// of a JPEG picture that goes on with the rest of the preview. The two lengths are filled in when they are
+// known, at these places from the start of the preview.
 constexpr int64_t previewRecordCount = 98;
 constexpr int64_t previewPictureLength = 110;
-constexpr int64_t previewRecord = 110;  // what stands before the record
-constexpr int64_t previewPicture = 142; // and before the picture in it
+constexpr int64_t previewRecord = 110;  // where the record begins
+constexpr int64_t previewPicture = 142; // where the picture in it begins
 
 Bytes MakePreviewTags(XpSize size)
 {
@@ -119,7 +119,7 @@ XpResult WriteNumbers(XpAbstractFile* file, int64_t position, std::initializer_l
     return result;
 }
 
-// In the middle of a black frame of the fixed size.
+// Encodes the picture in the middle of a black frame of the fixed size.
 XpResult EncodeThumbnail(const XpPixmapYCbCr8& picture, XpMemoryFile* file)
 {
     const XpSize size = XpImageIo::FitSize({picture.width, picture.height}, thumbnailSize);
@@ -170,14 +170,14 @@ void UpdateTags(XpTiffTagManager& tags, const XpExportedPicture& picture, bool t
         RemoveTags(*note, {0xB02B});
         if (trimmed)
             note->RemoveTag(0xB02C);
-        // The place of the preview, which is known last.
+        // AppendPreview fills in the place of the preview, which is known last.
         note->SetUndefined(tagMakerPreview, nullptr, 0);
     }
 }
 
 struct LargestTag
 {
-    int64_t size; // the directory stays null when none is larger
+    int64_t size; // only tags of more bytes are found; `ifd` stays null when there are none
     XpTiffTagIFD* ifd = nullptr;
     uint16_t tag = 0;
 };
@@ -196,12 +196,13 @@ void FindLargestTag(XpTiffTagIFD& ifd, const XpTiffTagData* except, LargestTag* 
     }
 }
 
-// For tags that don't fit into a segment, as those of TIFF files that hold the data of an editor: leaves out
-// what takes the most room, but the camera's own record last.
+// For tags that don't fit into a segment, as those of TIFF files that hold the data of an editor: removes the
+// one that takes the most room. The maker note goes after the other long ones and the thumbnail, unless it is
+// too long by itself.
 void LeaveOutLargest(XpTiffTagManager& tags)
 {
-    constexpr int64_t largestOfCameras = 1024; // values outside the record
-    constexpr int64_t largestRecord = 64000;   // that leaves room for the least of them
+    constexpr int64_t largestOfCameras = 1024; // bytes of a value outside the maker note
+    constexpr int64_t largestRecord = 64000;   // a longer maker note leaves no room for the other tags
     XpTiffTagIFD* const exif = tags.GetExifIFD();
     XpTiffTagData* const record = exif ? exif->FindTag(tagMakerNote) : nullptr;
     if (record && record->GetRawDataSize() > largestRecord) {
@@ -245,7 +246,7 @@ XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags,
     constexpr int64_t header = XpJpeg::tagsHeader;
     XpMemoryFile draft;
     while (header + tags.Write(&draft) + (tags.GetIFD(1) ? thumbnail.GetSize() : 0) >
-           XpJpeg::largestSegment - 1) { // whose length is odd
+           XpJpeg::largestSegment - 1) { // room for the byte that may fill it up
         LeaveOutLargest(tags);
         (void)draft.SetLength(0);
     }

@@ -4,7 +4,8 @@
 #include "XpJpegSegments.h"
 
 // Writes JPEG files: the picture with the tags of its source, a thumbnail and a colour profile, and behind it
-// a second, smaller picture for screens, which the maker note and an index of both point to.
+// a preview for screens. An index of both pictures tells where the preview is, and so does the maker note if
+// there is one.
 class XpImageIoJpegYCbCr
 {
 public:
@@ -16,11 +17,11 @@ public:
     }
 
     // Writes an XpPixmapYCbCr8. `output` is empty and open for reading and writing; the caller closes it.
-    // `sourceTags`, `progress`, `profile` and `resizeTo` may be null. `crop`: all 0 for the whole picture; it
-    // becomes the written one's. `orientation`: quarter turns for the Orientation tag; 4 keeps the source's.
-    // `trimmed`: the picture is a part of its source, whose frame the maker note must not tell.
-    // `sourceSegments`: what the source holds of other programs beside its tags. `isIntoSource`: the picture
-    // replaces its source, and keeps what that says of itself.
+    // `sourceTags`, `progress`, `profile` and `resizeTo` may be null. `crop`: the part to be written, all 0
+    // for the whole picture; afterwards it covers the written picture. `orientation`: quarter turns for the
+    // Orientation tag; 4 keeps the source's. `trimmed`: the picture is only a part of its source, so what the
+    // maker note says about the whole frame is removed. `sourceSegments`: what the source holds of other
+    // programs beside its tags. `isIntoSource`: the picture replaces its source (see UpdateExportTags).
     XpResult Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                   XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop, int orientation,
                   XpAbstractFile* profile, bool trimmed, const XpRect* resizeTo,

@@ -46,7 +46,7 @@ bool IsEmpty(XpSize size)
     return size.w == 0 || size.h == 0;
 }
 
-// The raw directories of some cameras give the sensor's size.
+// Returns the size of the picture. The raw directories of some cameras give that of the sensor instead.
 XpSize ReadFullSize(const XpTiffTagManager& tags)
 {
     const XpTiffTagIFD& ifd = *tags.GetIFD(0);
@@ -71,7 +71,7 @@ XpSize ReadFullSize(const XpTiffTagManager& tags)
     return IsEmpty(fullSize) ? size : fullSize;
 }
 
-// Thumbnails have bars beside pictures of other proportions than theirs.
+// Removes the bars that thumbnails have beside pictures of other proportions than theirs.
 XpResult CropThumbnail(XpPixmapNSImageRGBA8* thumbnail, XpSize preview)
 {
     if (preview.w <= 0 || preview.h <= 0)
@@ -152,7 +152,7 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadThumbnail(const XpString& path)
         if (m_lastError != XpOK)
             return nullptr;
         uint16_t orientation = ReadOrientation(*ifd);
-        if (orientation == 0) // then it lies as the picture does
+        if (orientation == 0) // then the thumbnail is turned as the picture is
             orientation = ReadOrientation(*tags->GetIFD(0));
 
         Picture picture = LoadEmbedded(file, offset, 1, {});

@@ -16,15 +16,15 @@ public:
     using XpImageIo::SetOrientation;
     Picture Load(const XpString& path, xpint32 divisor, XpImageIoProgressCallback* progress, bool convert,
                  bool orient) override;
-    // Load with the picture centred on dark grey of the frame's proportions.
+    // Like Load, with the picture centred in a dark grey frame of these proportions.
     Picture LoadInFrame(const XpString& path, XpSize frame, xpint32 divisor,
                         XpImageIoProgressCallback* progress, bool convert, bool orient);
     Picture LoadScaled(const XpString& path, XpSize maxSize, XpImageIoProgressCallback* progress,
                        bool convert, bool orient) override;
     Picture LoadThumbnail(const XpString& path) override;
-    // XpErrImageNotImplemented.
+    // Always fails with XpErrImageNotImplemented.
     Picture LoadThumbnail(XpAbstractFile* file, int64_t offset) override;
-    // XpErrImageNotImplemented for the first containers, which are never changed.
+    // XpErrImageNotImplemented for KTF files and PNX files of the first generation.
     XpResult SetOrientation(const XpString& path, int quarterTurns) override;
     XpResult CheckFormat(XpAbstractFile* file, int64_t offset) override;
 

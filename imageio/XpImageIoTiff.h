@@ -5,8 +5,8 @@
 
 #include <functional>
 
-// TIFF files: reads uncompressed ones of 8 or 16 bits, in RGB, CMYK or grey, and writes RGB ones. What else a
-// pixel has, such as transparency, is left out.
+// TIFF files: reads uncompressed ones in strips, with 8 or 16 bits, in RGB, CMYK or grey, and writes RGB
+// ones. What else a pixel has, such as transparency, is left out.
 class XpImageIoTiff : public XpImageIo
 {
 public:
@@ -26,24 +26,26 @@ public:
                  bool convert, bool orient) override;
     Picture LoadScaled(XpAbstractFile* file, int64_t offset, XpSize maxSize,
                        XpImageIoProgressCallback* progress, bool convert, bool orient) override;
-    // TIFF files have none.
+    // The small copies that some TIFF files have aren't used.
     Picture LoadThumbnail(XpAbstractFile*, int64_t) override { return nullptr; }
-    // One directory, with all that the file says about its picture: it may begin with a small copy of that.
+    // Returns a single directory with all tags of the picture, even if a small copy of it has some of them.
     XpSharedPtr<XpTiffTagManager> GetTiffTagManager(XpAbstractFile* file, int64_t offset) override;
     XpResult CheckFormat(XpAbstractFile* file, int64_t offset) override;
 
-    // All 16 bits, neither turned nor converted. A file that has lost up to 19 bytes of its end can be
-    // mended: askRepair, which may be null, asks the user, and notifyRepaired tells of success.
+    // Loads all 16 bits and doesn't turn the picture. Its colours stay those of the file, except that inks
+    // and grey become sRGB. A file that lacks up to 19 bytes at its end can be repaired: askRepair, which may
+    // be null, asks the user, and notifyRepaired is called after success.
     std::unique_ptr<XpPixmapRGB16> LoadRGB16(XpAbstractFile* file, int64_t offset,
                                              XpImageIoProgressCallback* progress,
                                              bool (*askRepair)(const XpString& path),
                                              void (*notifyRepaired)(const XpString& path));
 
-    // The same into memory of the caller's, who tells where the red, green and blue of each row go.
+    // Like LoadRGB16, but writes the red, green and blue of each row to the place that findPlace returns for
+    // it, and never repairs the file.
     XpResult ReadRGB16(XpAbstractFile* file, int64_t offset,
                        const std::function<uint16_t*(xpint32 row)>& findPlace);
 
-    // What LoadRGB16 would answer, and what it would ask, without reading the pixels.
+    // Returns the errors that LoadRGB16 finds before it reads pixels, and offers the same repair.
     XpResult CheckLayout(XpAbstractFile* file, int64_t offset, bool (*askRepair)(const XpString& path),
                          void (*notifyRepaired)(const XpString& path));
 
@@ -54,10 +56,10 @@ public:
 
     // Writes an XpPixmapRGB8 or XpPixmapRGB16, as the constructor's bits say, with the tags of its source as
     // far as they still hold. `output` is open for writing and stands at its start; the caller closes it.
-    // `sourceTags`, `progress`, `profile` and `resizeTo` may be null. `crop`: all 0 for the whole picture; it
-    // becomes the written one's. `rotation`: quarter turns for the Orientation tag; 4 keeps the source's.
-    // `sourceSegments`: what a JPEG file holds of other programs beside its tags. `isIntoSource`: the picture
-    // replaces its source, and keeps what that says of itself.
+    // `sourceTags`, `progress`, `profile` and `resizeTo` may be null. `crop`: the part to be written, all 0
+    // for the whole picture; afterwards it covers the written picture. `rotation`: quarter turns for the
+    // Orientation tag; 4 keeps the source's. `sourceSegments`: what a JPEG file holds of other programs
+    // beside its tags. `isIntoSource`: the picture replaces its source (see UpdateExportTags).
     XpResult Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                   XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop, int rotation,
                   XpAbstractFile* profile, const XpRect* resizeTo,
@@ -81,7 +83,7 @@ private:
     std::unique_ptr<Pixmap> Decode(const Layout& layout, XpAbstractFile* file,
                                    XpImageIoProgressCallback* progress);
     Picture DecodeNarrowed(const Layout& layout, XpAbstractFile* file, xpint32 width);
-    // `resize` tells the wanted size by that of the whole picture.
+    // `resize` returns the wanted size for the size of the whole picture, which is upright if `orient`.
     template <class Resize>
     Picture LoadResized(XpAbstractFile* file, int64_t offset, bool convert, bool orient,
                         const Resize& resize);

@@ -47,12 +47,12 @@ enum Photometric : uint16_t
 
 constexpr uint16_t uncalibrated = 65535;
 
-// A file may have lost this many bytes of its end to be mended, and gets them back as these.
+// A file that lacks up to this many bytes at its end can be repaired: repairByte takes the place of each.
 constexpr int64_t largestRepair = 19;
 constexpr char repairByte = 0x1A;
 
-// What is missing makes the whole file unreadable. Many programs write the tags behind the pixels, where a
-// copy that was broken off doesn't have them.
+// A missing tag makes the whole file unreadable. But when its directory was cut off, the file was copied only
+// in part: many programs write the tags behind the pixels.
 XpResult AsFormatError(XpResult result, const XpTiffTagIFD* ifd)
 {
     if (result != XpOK && ifd && ifd->isCutOff)
@@ -66,7 +66,7 @@ int GetColourCount(int photometric)
     return photometric == CMYK ? 4 : photometric == RGB ? 3 : 1;
 }
 
-// Takes rows of 16-bit samples for red, green and blue.
+// Turns rows of 16-bit samples, whatever colours the file has, into red, green and blue.
 class RgbMaker
 {
 public:
@@ -163,8 +163,8 @@ struct XpImageIoTiff::Layout
     uint16_t bits = 0;
     uint16_t samples = 0;
     uint16_t photometric = 0;
-    std::vector<char> profile{}; // of inks or grey
-    XpColorTransform toSrgb{};   // for colours whose shadows 8 bits can't hold
+    std::vector<char> profile{}; // of a picture in inks or grey
+    XpColorTransform toSrgb{};   // for 16 bits in an unusual profile: 8 bits may lose shadows; else empty
     std::vector<uint32_t> stripOffsets{};
     std::vector<int64_t> stripLengths{};
 };
@@ -179,7 +179,7 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     if (ReadIntegerTag(ifd, TAG_WIDTH, &layout->width) != XpOK ||
         ReadIntegerTag(ifd, TAG_HEIGHT, &layout->height) != XpOK)
         return XpErrImageTagMissing;
-    // What a file doesn't say about these is 1.
+    // A missing tag counts as 1.
     const auto readShort = [&](Tag tag) {
         uint32_t value = 1;
         (void)ReadIntegerTag(ifd, tag, &value);
@@ -231,12 +231,12 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
         }
         stripBytes += layout->stripLengths[i];
     }
-    // Strips that share their bytes make a small file a picture that takes hours to read.
+    // With strips that share their bytes, a small file could hold a picture that takes hours to read.
     return stripBytes > 2 * fileSize ? XpErrImageUnsupported : XpOK;
 }
 
-// Some programs tell no lengths, or such that don't hold the rows: a strip then goes on to the next one, or
-// to the end of the file.
+// Some programs write no lengths of strips, or too short ones: a strip then goes on to the next one, or to
+// the end of the file.
 XpResult XpImageIoTiff::CompleteStripLengths(uint32_t rowsPerStrip, int64_t fileSize, Layout* layout)
 {
     const int64_t rowBytes = int64_t{layout->samples} * layout->width * (layout->bits / 8);
@@ -296,7 +296,7 @@ template <class Pixmap>
 std::unique_ptr<Pixmap> XpImageIoTiff::Decode(const Layout& layout, XpAbstractFile* file,
                                               XpImageIoProgressCallback* progress)
 {
-    // Before the rows: a picture that fits into a pixmap has rows that fit into the memory.
+    // The pixmap is made before the buffers of ReadRows: when it fits into the memory, a row does, too.
     auto pixmap = std::make_unique<Pixmap>();
     m_lastError = pixmap->Create(xpint32(layout.width), xpint32(layout.height));
     if (m_lastError != XpOK)
@@ -313,8 +313,9 @@ std::unique_ptr<Pixmap> XpImageIoTiff::Decode(const Layout& layout, XpAbstractFi
     return m_lastError == XpOK ? std::move(pixmap) : nullptr;
 }
 
-// As the first half of resizing a decoded picture, which makes the rows narrower and then the columns lower:
-// a folder of large files would otherwise take gigabytes for its thumbnails.
+// Decodes a picture and makes its rows narrower at once, which is the first half of resizing it. It never
+// holds more than a few rows in full width: a folder of large files would otherwise take gigabytes for its
+// thumbnails.
 XpImageIo::Picture XpImageIoTiff::DecodeNarrowed(const Layout& layout, XpAbstractFile* file, xpint32 width)
 {
     constexpr xpint32 bandHeight = 64;
@@ -374,7 +375,7 @@ XpImageIo::Picture XpImageIoTiff::LoadResized(XpAbstractFile* file, int64_t offs
     const XpSize upright = isSideways ? XpSize{stored.h, stored.w} : stored;
     const XpSize wanted = stored.w > 0 && stored.h > 0 ? resize(upright) : upright;
     const xpint32 width = isSideways ? wanted.h : wanted.w; // of the stored rows
-    // Exact halves and thirds are made in one step.
+    // ResizePixmap makes exact halves and thirds in one step, for which it needs the whole picture.
     Picture picture = width > 0 && width < stored.w / 3 ? DecodeNarrowed(layout, file, width)
                                                         : Decode<XpPixmapNSImageRGBA8>(layout, file, nullptr);
     if (picture) {
@@ -471,8 +472,8 @@ XpSharedPtr<XpTiffTagManager> XpImageIoTiff::GetTiffTagManager(XpAbstractFile* f
         return tags;
     const XpTiffTagIFD* const found = FindIFD(*tags, walker.FindPicture());
     if (found && found != first) {
-        // What is said of the copy alone, such as when it was taken, is said of both. When the picture is
-        // turned, the orientation of the first directory changes.
+        // Tags that only the small copy has, such as the date taken, count for the picture, too. The
+        // orientation is that of the first directory, since that one changes when the picture is turned.
         const std::unique_ptr<XpTiffTagIFD> picture = found->Clone();
         RemovePixelTags(*first);
         for (int32_t i = 0; i < picture->GetTagCount(); ++i)
@@ -493,7 +494,7 @@ XpResult XpImageIoTiff::CheckFormat(XpAbstractFile* file, int64_t offset)
     if (file->ReadExact(start.data(), start.size()) == XpOK) {
         const bool isBigEndian = start[0] == 'M';
         const auto version = XpReadTiffNumber<uint16_t>(&start[2], isBigEndian);
-        if (version == 43) // files that may be larger than 4 GB, with other directories
+        if (version == 43) // BigTIFF, which has other directories
             return XpErrImageLayout;
         if (version == 42 && offset + XpReadTiffNumber<uint32_t>(&start[4], isBigEndian) >= file->GetSize())
             return XpErrFileEndOfFile;

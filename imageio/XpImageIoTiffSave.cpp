@@ -51,7 +51,7 @@ void SetPixelTags(XpTiffTagIFD& ifd0, XpSize size, int bitsPerSample, const Stri
     SetLongs(ifd0, tagStripLengths, counts);
 }
 
-// Writes the tags. The strips follow them, and the size of the tags depends on the list of the strips.
+// Writes the tags, which tell where the strips lie behind them. A draft gives the size of the tags for that.
 XpResult WriteTags(XpTiffTagManager& tags, const Strips& strips, XpAbstractFile* output)
 {
     std::vector<uint32_t> offsets(size_t(strips.count), 0);

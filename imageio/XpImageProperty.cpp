@@ -21,7 +21,7 @@ constexpr uint16_t tagHeight = 257;
 constexpr uint16_t tagModel = 272;
 constexpr uint16_t tagSubSecondOriginal = 37521;
 constexpr uint16_t tagMakerSize = 0xB02B;
-constexpr uint32_t mostVersions = 64; // the program stores 10 at the most
+constexpr uint32_t mostVersions = 64; // users can't make more than 10
 constexpr const char* dateFormat = "%04d:%02d:%02d %02d:%02d:%02d";
 
 // The size of the picture, from the segment that tells how it is coded.
@@ -126,7 +126,7 @@ bool XpImageProperty::AskCodec(XpAbstractFile& file, const XpString& path)
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
     if (!codec)
         return false;
-    // Without an orientation of our own, the size as it is shown is the one to have.
+    // Without an orientation, GetImageSize can't turn the size: it has to be that of the upright picture.
     const XpResult result = m_found.orientation == nothing
                                 ? codec->GetAvailableDimension(&file, 0, &m_found.size)
                                 : codec->GetDimension(&file, 0, &m_found.size);
@@ -160,7 +160,7 @@ bool XpImageProperty::ReadTiff(XpAbstractFile& file, const XpString& path)
     ReadTags(walker);
     XpTiffWalker::Entry width, height;
     const int64_t picture = walker.FindPicture();
-    // Which of both has the orientation when the file begins with a small copy, the codec knows.
+    // When the file begins with a small copy, only the codec knows which picture has the orientation.
     if (picture == walker.GetIFD0() && walker.Find(picture, tagWidth, &width) &&
         walker.Find(picture, tagHeight, &height))
         m_found.size = {xpint32(walker.ReadInteger(width)), xpint32(walker.ReadInteger(height))};

@@ -13,29 +13,29 @@
 class XpAbstractFile;
 class XpTiffWalker;
 
-// What the browser shows of each picture of a folder: orientation, size, dates, camera, lens and stars. Only
-// the few tags that tell them are read. One object is used by one thread at a time.
+// What the browser shows of each picture of a folder: orientation, size, dates, camera, lens and stars. Open
+// reads little more than the few tags that tell them. One object is used by one thread at a time.
 class XpImageProperty
 {
 public:
-    // False when no such file is known or readable.
+    // Returns false when the file is of an unknown type or can't be read.
     bool Open(const XpString& path);
-    // Whether that was because its disk failed: the next time it may tell all.
+    // Whether Open couldn't open the file, or couldn't read a part of it. The next attempt may succeed.
     bool HasReadError() const { return m_hasReadError; }
 
-    // The Exif value; far above them all when the file has none, and 0 without a file.
+    // The Exif orientation; 0x7FFFFFFF when the file has none, and 0 before Open or for unknown file types.
     xpint32 GetOrientation() const { return m_found.orientation; }
     // The stored size, or that of the picture turned upright.
     XpSize GetImageSize(bool turned) const;
     XpDateTime GetDateTimeOriginal() const { return m_found.dateTaken; }
-    // The digits behind that second; empty when the camera doesn't tell.
+    // The digits behind the seconds of the date taken; empty when the camera doesn't tell.
     const XpString& GetSubSecondOriginal() const { return m_found.subSecondTaken; }
     XpDateTime GetDateTime() const { return m_found.dateModified; }
     const XpString& GetModel() const { return m_found.model; }
     const XpString& GetLensName() const { return m_found.lensName; }
     // The camera's number of the lens, -1 when it gives none.
     xpint32 GetLensID() const { return m_found.lensID; }
-    // As the orientation: far above all when the file can hold none.
+    // The stars; 0x7FFFFFFF when the file has no place for them.
     xpint32 GetRating() const { return m_found.rating; }
     // Tells the generations of PNX files apart, which their names don't.
     XpFileType GetFileType() const { return m_found.fileType; }
@@ -46,7 +46,7 @@ public:
     // when the file can't be read.
     bool LoadThumbnails(const XpString& path);
     const std::vector<std::unique_ptr<XpPixmapNSImageRGBA8>>& GetThumbnails() const { return m_thumbnails; }
-    // All tags, read when first asked for and then kept. Empty when no codec reads the file.
+    // All tags. Once read, they are kept, even after another Open. Empty when they can't be read.
     XpSharedPtr<XpTiffTagManager> GetTiffTagManager(const XpString& path);
 
 private:

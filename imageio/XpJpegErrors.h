@@ -7,8 +7,8 @@
 #include <jerror.h>
 #include <jpeglib.h>
 
-// libjpeg ends the program on errors. Here it throws a result code through its own frames instead; the
-// reader and the writer catch that in each of their operations. The library's message goes to the log.
+// On errors, libjpeg ends the program. These handlers throw a result code instead, which the reader and the
+// writer catch in each of their operations. The library's message goes to stderr.
 struct XpJpegErrors : jpeg_error_mgr
 {
     explicit XpJpegErrors(XpResult damaged) : m_damaged(damaged)
@@ -20,7 +20,7 @@ struct XpJpegErrors : jpeg_error_mgr
             case JERR_OUT_OF_MEMORY:
                 throw XpErrNoMemory;
             case JERR_BAD_PRECISION:   // more than 8 bits
-            case JERR_SOF_UNSUPPORTED: // without loss
+            case JERR_SOF_UNSUPPORTED: // such as lossless compression
                 throw XpErrImageLayout;
             default:
                 throw static_cast<XpJpegErrors*>(info->err)->m_damaged;

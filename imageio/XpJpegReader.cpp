@@ -14,13 +14,13 @@
 
 namespace {
 
-// Against small files that would keep a processor busy for minutes, or fill the memory.
+// These limits stop small files that would keep a processor busy for minutes, or fill the memory.
 constexpr int largestScanNumber = 100;
 constexpr int64_t largestMemory = int64_t{2} << 30;
 
-// Some hundred bytes can stand for a picture that takes gigabytes: here, when it comes in several scans, and
-// at the caller's, when it is not made smaller. The large ones wait for each other, or a folder of them would
-// take the memory of the machine.
+// A file of some hundred bytes can hold a picture that takes gigabytes: in the library, when it has several
+// scans, or in the caller's pixmap, when it is not made smaller. Pictures above this size wait for each
+// other, or a folder of them would fill the memory.
 constexpr int64_t largestTogether = 100'000'000; // pixels
 std::mutex largeDecoding;
 
@@ -42,7 +42,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         source.resync_to_restart = jpeg_resync_to_restart;
         source.term_source = [](j_decompress_ptr) {};
         errors.emit_message = [](j_common_ptr info, int level) {
-            // Other warnings are about what nobody sees.
+            // Other warnings are mostly about faults that don't show in the picture.
             constexpr int losses[] = {JWRN_HIT_MARKER, JWRN_HUFF_BAD_CODE, JWRN_MUST_RESYNC};
             auto* decoder = static_cast<Decoder*>(reinterpret_cast<j_decompress_ptr>(info));
             if (level < 0 && std::ranges::find(losses, decoder->errors.msg_code) != std::end(losses))
@@ -73,7 +73,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
     void Fill()
     {
         static constexpr JOCTET endOfImage[] = {0xFF, JPEG_EOI};
-        // The last block of a file is short, and for a disk file that is an error.
+        // The last block of a file is shorter, which disk files report as an error.
         int64_t count = 0;
         if (const XpResult result = file->Read(buffer.data(), buffer.size(), &count);
             result != XpOK && result != XpErrFileEndOfFile)
@@ -162,9 +162,9 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
     bool isIncomplete = false;
     std::optional<XpInkColors> inks;
     bool isInverted = false;                 // 0 is full ink
-    std::array<unsigned char, 256> levels{}; // of sRGB, by those of a grey picture
+    std::array<unsigned char, 256> levels{}; // the sRGB level for each level of a grey picture
     int pixelBytes = 3;
-    std::unique_lock<std::mutex> turn; // of a large picture
+    std::unique_lock<std::mutex> turn; // held while a large picture is decoded
     std::array<JOCTET, 65536> buffer;
 };
 

@@ -15,7 +15,7 @@ struct XpJpegSegment
 {
     int marker = 0;       // the second byte of its marker
     std::string name{};   // of an APPn segment: the text before its first zero, such as "Exif"
-    int64_t position = 0; // of what it holds, with the name
+    int64_t position = 0; // where its content begins in the file, with the name
     int64_t length = 0;
 };
 
@@ -32,11 +32,12 @@ constexpr std::string_view tagsName = "Exif";
 constexpr std::string_view profileName = "ICC_PROFILE";
 constexpr std::string_view indexName = "MPF";
 constexpr std::string_view xmpName = "http://ns.adobe.com/xap/1.0/";
-// What these put before their content, with the name.
+// Where the tags, or the part of the profile, begin in such a segment.
 constexpr int64_t tagsHeader = 6;
 constexpr int64_t profileHeader = 14;
 
-// Markers without content: one that means nothing, and those that restart the decoder.
+// Whether a marker other than endOfImage has no content: one without meaning, restarts of the decoder, and
+// the start of a picture.
 constexpr bool IsBare(int marker)
 {
     return marker == 0x01 || (marker >= 0xD0 && marker <= startOfImage);
@@ -47,14 +48,14 @@ constexpr bool IsBare(int marker)
 // Copies exactly `length` bytes from a position, or answers false.
 using XpReadAt = std::function<bool(int64_t position, void* bytes, int64_t length)>;
 
-// Everybody who looks for something in a JPEG picture looks through these: programs write their segments in
-// any order. `segments` gets all those from the start of the picture at `offset` to its image data, or as far
-// as they can be followed. XpErrImageUnsupported when no JPEG picture begins there.
+// Lists the segments of the JPEG picture that begins at `offset`, up to its image data or as far as they can
+// be followed. Whoever looks for one has to look through them all: programs write them in any order.
+// XpErrImageUnsupported when no JPEG picture begins there.
 XpResult ReadJpegSegments(const XpReadAt& read, int64_t offset, std::vector<XpJpegSegment>* segments);
 XpResult ReadJpegSegments(XpAbstractFile* file, int64_t offset, std::vector<XpJpegSegment>* segments);
 
-// What other programs have put into a picture beside its tags: titles, keywords, comments. It goes along byte
-// by byte when the picture is written anew.
+// A segment in which other programs keep titles, keywords, comments and the like. It is taken over when the
+// picture is written anew.
 struct XpForeignSegment
 {
     int marker;
@@ -62,9 +63,10 @@ struct XpForeignSegment
 };
 using XpForeignSegments = std::vector<XpForeignSegment>;
 
-// Without what describes the coding of these very pixels, and what cameras and we write ourselves.
+// Reads these segments, without those that describe or vouch for the old pixels, and without those that this
+// program writes itself.
 XpForeignSegments ReadForeignSegments(XpAbstractFile* file, int64_t offset);
 
-// The position of the TIFF header before the picture's tags, and the length from there. The first ones count.
-// False when it has none.
+// Finds the picture's tags: the position of their TIFF header, and their length from there on. The first tags
+// count when there are several. Returns false when there are none.
 bool FindJpegTags(const std::vector<XpJpegSegment>& segments, int64_t* position, int64_t* length);

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int firstInUse = 0xC0; // of the markers with content
+constexpr int firstInUse = 0xC0; // the lowest marker that has content
 
 // Looks at single bytes of a file.
 class ByteReader
@@ -23,7 +23,7 @@ public:
             m_start = position;
             m_count = 0;
             if (m_file->Seek(position) == XpOK)
-                (void)m_file->Read(m_bytes.data(), m_bytes.size(), &m_count); // the last ones are fewer
+                (void)m_file->Read(m_bytes.data(), m_bytes.size(), &m_count); // the last block is shorter
         }
         return m_count > 0 ? m_bytes[size_t(position - m_start)] : -1;
     }
@@ -48,7 +48,7 @@ int64_t FindEnd(ByteReader& bytes, int64_t position)
     return -1;
 }
 
-// Pictures may have bytes between them that fill up the space.
+// Skips the bytes that may fill up the space between two pictures.
 int64_t SkipFilling(ByteReader& bytes, int64_t position)
 {
     while (bytes.Get(position) == 0 ||

@@ -5,13 +5,13 @@
 class XpAbstractFile;
 class XpImageIoProgressCallback;
 
-// What stands behind the pictures of a JPEG file: the film of a moving picture, or captions of some programs.
-// Whoever looks for it counts from the end of the file.
+// The trailer of a JPEG file is what follows the picture and its previews: the film of a motion photo, or
+// captions of some programs. Others find it by its distance from the end of the file, so it must stay there.
 
-// Copies it, as it is, to the end of another file. Further pictures, with which cameras and we follow the
-// first one, stay behind. XpErrCancelled when `progress`, which may be null, answers anything but 0.
+// Copies the trailer unchanged to the end of another file. XpErrCancelled when `progress`, which may be null,
+// answers anything but 0.
 XpResult AppendJpegTrailer(XpAbstractFile* source, XpAbstractFile* target,
                            XpImageIoProgressCallback* progress);
 
-// For a copy without the film: its segments don't promise one any more.
+// For a copy without the film: changes the segments so that they no longer announce one.
 void ForgetFilm(XpForeignSegments* segments);

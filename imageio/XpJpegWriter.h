@@ -15,9 +15,9 @@ enum class XpJpegInput
     RGBX, // the fourth byte means nothing
 };
 
-// Encodes one baseline JPEG picture at the file's position: half the colours of a row, and no segments but
-// the caller's own. Every operation answers the file's error once there was one, and XpErrImageCodec for
-// what the encoder refuses; nothing is to be written after that.
+// Encodes one baseline JPEG picture at the file's position, with half the colour resolution across (4:2:2)
+// and no segments but the caller's own. An operation that fails returns the file's error, or XpErrImageCodec
+// for what the encoder refuses; nothing may be written after that.
 //
 //     Start, then a WriteMarker for each segment, a WriteRow for each row, and Finish.
 class XpJpegWriter
@@ -26,7 +26,7 @@ public:
     explicit XpJpegWriter(XpAbstractFile* file);
     ~XpJpegWriter();
 
-    // Code tables made for this one picture take some time, and up to a third off a small file.
+    // `hasOwnTables`: code tables made for this picture take longer, and save up to a third of a small file.
     XpResult Start(XpJpegInput input, xpint32 width, xpint32 height, int quality, bool hasOwnTables = false);
     // A segment of 65,533 bytes at most, with the second byte of its marker.
     XpResult WriteMarker(int marker, std::span<const unsigned char> bytes);

@@ -71,6 +71,6 @@ bool MakerTag3000MatchesSize(const XpSize& size, const XpTiffTagData& tag)
         return isBigEndian ? bytes[place] << 8 | bytes[place + 1] : bytes[place + 1] << 8 | bytes[place];
     };
     const XpSize stored{number(sizeOffset), number(sizeOffset + 2)};
-    // The two are halves of one number, which cameras of the other byte order store height first.
+    // Width and height are halves of one number, so that little-endian cameras store the height first.
     return stored == size || (!isBigEndian && stored == XpSize{size.h, size.w});
 }

@@ -6,16 +6,16 @@
 class XpTiffTagData;
 class XpTiffTagManager;
 
-// The records of the maker note that describe one file and have to follow when another is made from it.
+// Some values in a maker note describe the file itself, and may be wrong in another that is made from it.
 
-// Moves the date copy in maker tag 0x3000 to `date`, an Exif date, if it still is that of the picture.
+// Sets the copy of the date in maker tag 0x3000 to `date`, an Exif date, if it still equals that of IFD0.
 void UpdateMakerNoteDate(XpTiffTagManager* tags, const XpString& date);
 
-// Whether maker tag 0x1003 belongs to a picture of this size, with its frame inside.
+// Whether maker tag 0x1003 names this size of the picture, and a frame that lies inside.
 bool MakerTag1003MatchesSize(const XpSize& size, const XpTiffTagManager& tags);
 
-// Whether a raw file of this camera software is of the first generation, which has to be converted before
-// anybody can read it.
+// Whether a raw file with this text in its Software tag is of the first generation, which has to be converted
+// before the engine can read it.
 bool IsFirstGeneration(std::string_view software);
 
 // The size of the pictures of an early camera, which doesn't write it into its files; empty for others.

@@ -2,10 +2,10 @@
 
 #include <cstdint>
 
-// The Exif orientations, 1 to 8. A mirrored picture is one whose left and right are exchanged first; what is
-// left then are 0 to 3 quarter turns, to the left, that show it upright.
+// An Exif orientation, 1 to 8, tells how to show a picture upright: exchange left and right if it is
+// mirrored, and then turn it by 0 to 3 quarter turns, counter-clockwise.
 
-// By whether the picture is mirrored, then by its quarter turns.
+// Indexed by whether the picture is mirrored, then by its quarter turns.
 constexpr uint16_t xpOrientations[2][4] = {{1, 8, 3, 6}, {2, 5, 4, 7}};
 
 constexpr uint16_t XpMakeOrientation(int quarterTurns, bool isMirrored = false)
@@ -28,7 +28,8 @@ constexpr int XpGetQuarterTurns(int orientation)
     return 0;
 }
 
-// Of a raw picture. The engine turns it but can't mirror it, and its previews show what the engine makes.
+// The orientation in which a raw picture is shown: the engine can't mirror pictures, and previews have to
+// look like what it makes.
 constexpr uint16_t XpGetRawOrientation(int orientation)
 {
     return XpMakeOrientation(XpGetQuarterTurns(orientation));

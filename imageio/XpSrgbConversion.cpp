@@ -8,7 +8,7 @@ namespace {
 // Between linear colours, in units of 1/1024.
 using Matrix = int32_t[3][3];
 
-// Only 256 colours go in and out, so small tables replace the big ones and stay in the cache.
+// Only 256 levels go in and out, so small tables replace the big ones and stay in the cache.
 struct Tables
 {
     Tables()

@@ -4,8 +4,8 @@
 
 class XpColorProfile;
 
-// These bring decoded pictures to sRGB, in place and without touching alpha. Whoever shows the pixmap
-// notifies it.
+// These convert decoded pictures to sRGB, in place and without touching alpha. The caller calls NotifyUpdated
+// when the pixmap is on the screen.
 void ConvertAdobeRGBToSrgb(XpPixmapNSImageRGBA8* pixmap);
 void ConvertWideGamutToSrgb(XpPixmapNSImageRGBA8* pixmap);
 // Developed pictures: their wide gamut has another white.

@@ -33,14 +33,14 @@ public:
     // As in the file: ASCII counts its terminating zero, UNDEFINED its bytes.
     uint32_t GetCount() const { return m_count; }
     uint32_t GetSize() const { return XpGetTiffTypeSize(m_type); }
-    // The bytes that change places with each other when the values go into a file of the other order. What
-    // programs call numbers, but is a block with an order of its own, stays as it is.
+    // The size of the units whose bytes are reversed for a file of the other byte order. It is 1 for tags
+    // that hold a block with a byte order of its own, such as XMP, even if their type is one of numbers.
     uint32_t GetGrain() const;
     unsigned char* GetRawData() { return m_values.data(); }
     const unsigned char* GetRawData() const { return m_values.data(); }
     int64_t GetRawDataSize() const { return int64_t{m_count} * GetSize(); }
 
-    // All values, or none when a value of this type does not have T's size: look at the type first.
+    // All values, read as T: callers check the type first. None when T has another size than the type.
     template <class T>
     std::span<const T> GetValues() const
     {
@@ -50,18 +50,18 @@ public:
     // A whole number of any type; 0 when there is none with this index.
     int64_t GetInteger(uint32_t index = 0) const;
 
-    // Where the values of a camera's own record lay, counted from the start of the tags, when nobody here can
-    // parse it: offsets in it may count from there, so that it is written to the same place. 0 for all
-    // others.
+    // For a maker note that can't be parsed: where it lay, counted from the TIFF header. Offsets in it may
+    // count from there, so it is written to the same place again if that is near the start. 0 for all other
+    // tags.
     int64_t GetPlace() const { return m_place; }
     void SetPlace(int64_t place) { m_place = place; }
 
-    // One value as a text; the whole of an ASCII (up to 255 bytes) or UNDEFINED tag.
+    // One value as a text. ASCII and UNDEFINED tags give all text up to a zero, ASCII at most 255 bytes.
     XpString ToString(uint32_t index = 0) const;
     virtual std::unique_ptr<XpTiffTagData> Clone() const;
 
-    // Whether this is a directory, by how many of its entries a reader understands. Single ones are damaged
-    // in the files of some cameras and cost nothing but themselves.
+    // Whether something is a directory: a reader has to understand at least half of its entries. Some cameras
+    // write single damaged ones, which are skipped.
     static bool IsDirectory(int64_t understood, int64_t all) { return 2 * understood >= all; }
 
 protected:

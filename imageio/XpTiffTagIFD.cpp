@@ -19,7 +19,7 @@ T* At(const List& list, int32_t index)
     return index >= 0 && size_t(index) < list.size() ? list[size_t(index)].get() : nullptr;
 }
 
-// A negative number is its bits, as in a type without a sign.
+// A negative number keeps its bits, and so becomes a large one.
 template <class T>
 T GetValue(const XpTiffTagData* data, uint32_t index)
 {

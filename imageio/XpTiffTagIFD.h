@@ -6,11 +6,11 @@
 class XpTiffTagIFD
 {
 public:
-    bool hasRelativeOffsets = false; // out-of-line values count from this directory, not from the header
-    bool isMakerNote = false;        // it stands behind a header of 12 bytes
-    bool hasCamHeader = false;       // which begins with "QUOR CAM " instead of "QUOR DSC "
-    uint8_t makerNoteHeaderByte = 0; // byte 10 of that header; from 2 on, offsets count from the header
-    bool isCutOff = false;           // the file ended before it, or before one of its values
+    bool hasRelativeOffsets = false; // offsets of values count from this directory, not from the TIFF header
+    bool isMakerNote = false;        // it is written behind a header of 12 bytes
+    bool hasCamHeader = false;       // that header begins with "QUOR CAM " instead of "QUOR DSC "
+    uint8_t makerNoteHeaderByte = 0; // byte 10 of that header; if 2 or more, offsets count from the header
+    bool isCutOff = false;           // the file lacks a part of it or of its values
     int64_t offset = 0;              // where it was read; 0 for one made in memory
 
     XpTiffTagIFD() = default;
@@ -22,30 +22,31 @@ public:
     void RemoveTagAt(int32_t index);
     // Removes the tag from this directory; does nothing when it is absent.
     void RemoveTag(uint16_t tag);
-    // Takes the place of a tag with the same id.
+    // Adds the tag, or replaces the one with the same id.
     void AddTag(std::unique_ptr<XpTiffTagData> data);
 
-    // Null when absent. A recursive search looks into the directories below each tag before it goes on to
-    // the next one, but never into maker notes and what they hold.
+    // Null when absent. A recursive search looks into the directories below each tag before it goes on to the
+    // next one, and skips maker notes.
     XpTiffTagData* FindTag(uint16_t tag, bool recursive = false) const;
     bool HasTag(uint16_t tag, bool recursive = false) const { return FindTag(tag, recursive) != nullptr; }
 
-    // 0 or empty when the tag is absent or has too few values. Whole numbers of any type that fit are read as
-    // the first three.
+    // These return 0 or an empty text when the tag is absent or has too few values. GetLong, GetShort and
+    // GetByte take whole numbers of any type, if they fit.
     uint32_t GetLong(uint16_t tag, bool recursive = false, uint32_t index = 0) const;
     uint16_t GetShort(uint16_t tag, bool recursive = false, uint32_t index = 0) const;
     uint8_t GetByte(uint16_t tag, bool recursive = false, uint32_t index = 0) const;
     uint8_t GetUndefined(uint16_t tag, bool recursive = false, uint32_t index = 0) const;
     XpString GetAscii(uint16_t tag, bool recursive = false) const;
 
-    // A length of -1 takes the text with its terminating zero; a longer one fills up with zeros.
+    // With a length of -1, the tag holds the text and a zero at its end. Any other length cuts the text off,
+    // or fills it up with zeros.
     void SetAscii(uint16_t tag, const char* text, int32_t length = -1);
     void SetShort(uint16_t tag, uint16_t value);
     void SetLong(uint16_t tag, uint32_t value);
     void SetRational(uint16_t tag, uint32_t numerator, uint32_t denominator);
     void SetUndefined(uint16_t tag, const void* bytes, int32_t length);
 
-    // By ascending id, as files want them. Pointers to directories then count those they really have.
+    // Sorts the tags by id, as files need them, and updates the count of all pointers to directories.
     void Sort();
     // The bytes it takes in a file, with those of all directories below it when recursive.
     int64_t GetSerializedSize(bool recursive) const;
@@ -71,9 +72,9 @@ public:
     XpTiffTagIFD* GetIFD(int32_t index) const;
     XpTiffTagIFD* AddIFD(std::unique_ptr<XpTiffTagIFD> ifd);
     void RemoveIFD(int32_t index);
-    // Whether the tag points to directories whatever its type says.
+    // Whether the tag points to directories even if its type is one of plain numbers.
     static bool IsPointerTag(uint16_t tag);
-    // Until then the count is that of the file, where single directories may have been unreadable.
+    // Sets the count to the number of directories. Until then it includes those that couldn't be read.
     void UpdateCount() { SetCount(uint32_t(m_ifds.size())); }
     std::unique_ptr<XpTiffTagData> Clone() const override;
 

@@ -13,7 +13,7 @@ namespace {
 
 constexpr uint16_t tagGps = 34853;
 
-// The directory that a tag points to; null when any of it is missing.
+// Returns the directory that a tag points to; null when `ifd` is null, or the tag or directory is missing.
 XpTiffTagIFD* Below(const XpTiffTagIFD* ifd, uint16_t tag, int32_t index = 0)
 {
     XpTiffTagData* data = ifd ? ifd->FindTag(tag) : nullptr;

@@ -15,7 +15,7 @@ enum XpTiffTagKind : int32_t
     XpTiffTagKindRaw = 2,  // KT2 and PNX: the maker note and tag 50740 are directories
 };
 
-// The whole TIFF structure of a file as a tree of tags: read, searched, written, and patched in place.
+// The TIFF structure of a file as a tree of tags: read, searched, written, and patched in place.
 // A tree is used by one thread at a time; writers change a copy of it.
 class XpTiffTagManager
 {
@@ -36,9 +36,9 @@ public:
     XpTiffTagDataIFD* GetRoot() const { return m_root.get(); }
 
     // Reads the structure whose header stands at the file's position. False, and no tree, when there is no
-    // such header; damage behind it costs only what it touches.
+    // such header; damage behind it only makes the tree smaller.
     bool Load(XpAbstractFile* file, int32_t kind);
-    // Writes the tree at the file's position and returns the number of bytes, 0 without a tree. Sorts it.
+    // Sorts the tags, writes the tree at the file's position and returns the number of bytes; 0 without one.
     int64_t Write(XpMemoryFile* file);
 
     // Null when the directory or one on the way to it is missing.
@@ -49,11 +49,11 @@ public:
     XpTiffTagIFD* GetVersionIFD(int32_t index) const;
     // Whether the tags are those of a PNX file of the first generation, by the camera's software.
     bool IsFirstGeneration() const;
-    // How the raw data are packed; 0 when plainly.
+    // The kind of packing of the raw samples; 0 for plain ones of 12 or 16 bits.
     uint16_t GetRawSampleKind() const;
     bool IsColorSpaceUncalibrated() const;
     bool HasMakerTag1003() const { return GetMakerTag1003() != nullptr; }
-    // Its values when the first is not 0, else null.
+    // Null when the tag is missing or its first value is 0.
     const XpTiffTagData* GetMakerTag1003() const;
     // True when maker tag 0x3000 exists; *matches tells whether its date is that of IFD0.
     bool MakerDateMatchesDateTime(bool* matches) const;
@@ -77,9 +77,11 @@ public:
     // Without such a tag it succeeds and changes nothing.
     static XpResult SetMakerPreviewInPlace(XpAbstractFile* file, int64_t headerPosition, uint32_t offset,
                                            uint32_t length);
-    // The place of the thumbnail that IFD0 names. Without such tags it succeeds and changes nothing.
+    // Sets where IFD0 says that the thumbnail lies. Without such tags it succeeds and changes nothing.
     static XpResult SetThumbnailLocationInPlace(XpAbstractFile* file, int64_t headerPosition, uint32_t offset,
                                                 uint32_t length);
+    // Reads or writes the stars. `headerRequired`: a maker note without a header counts as missing. One whose
+    // header byte is above 0 is left alone, and the result is XpOK all the same.
     static XpResult AccessRatingInPlace(XpAbstractFile* file, int64_t headerPosition, bool write,
                                         uint32_t* rating, bool headerRequired);
 

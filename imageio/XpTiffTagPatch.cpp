@@ -38,7 +38,7 @@ XpResult TurnOrientation(XpTiffWalker& walker, int64_t ifd, int32_t quarterTurns
     const std::vector<XpTiffWalker::Entry> entries = walker.FindAll(ifd, {tagOrientation, XpTiffTagShort});
     if (entries.empty())
         return XpErrImageTagMissing;
-    // Pictures are shown by the last entry.
+    // When there are several entries, pictures are shown by the last one.
     const int old = absolute ? 1 : int(walker.ReadInteger(entries.back()));
     const uint16_t turned = XpMakeOrientation(XpGetQuarterTurns(old) + quarterTurns, XpIsMirrored(old));
     for (const XpTiffWalker::Entry& entry : entries)
@@ -87,7 +87,7 @@ XpResult XpTiffTagManager::SetOrientationInPlace(XpAbstractFile* file, int64_t h
     int64_t ifd1 = 0;
     if (const XpResult result = walker.FindIFD1(&ifd1); result != XpOK || ifd1 == 0)
         return result;
-    // In the tags of a JPEG file it is always a small copy.
+    // A second picture of a TIFF file isn't turned. In the tags of a JPEG file, IFD1 is always a small copy.
     if (walker.IsPage(walker.GetIFD0()) && walker.IsPage(ifd1))
         return XpOK;
     const XpResult result = TurnOrientation(walker, ifd1, quarterTurns, absolute);
@@ -130,7 +130,8 @@ XpResult XpTiffTagManager::SetDateTimeInPlace(XpAbstractFile* file, int64_t head
         if (const XpResult result = walker.WriteAt(walker.At(entry.value), text.data(), dateSize))
             return result;
     }
-    // The dates of the file itself are right by now: the copy and the file's time are extras.
+    // The dates in the tags are right by now. If the copy in the maker note or the file's time can't be set,
+    // that is no failure.
     if (copyAt)
         static_cast<void>(walker.WriteAt(copyAt, text.data(), dateSize));
     if (setFileTime)

@@ -14,13 +14,15 @@ namespace {
 constexpr int32_t deepest = 16;       // real files nest 4 deep
 constexpr int64_t mostEntries = 1024; // and have some hundred tags in a directory
 constexpr int64_t entrySize = 12;
-// A damaged directory of a small file may name many more entries than it has: the first ones still count.
+// All directories and values together may take twice the size of the file, within these limits. Small files
+// need more when a damaged directory names many more entries than it has: the first ones still count.
 constexpr int64_t leastBytes = 65536;
 constexpr int64_t mostBytes = 256 << 20;
-// Previews have some megabytes. What is larger nobody asks for.
+// Larger values aren't read, since nobody asks for them: previews have some megabytes.
 constexpr int64_t largestValue = 64 << 20;
 
-// Single bytes are data, as those that converters keep under tag 50740.
+// Whether an entry points to directories. Bytes don't: some converters keep data in tag 50740. For raw files,
+// ReadEntry changes that tag's type first.
 bool IsPointer(uint16_t tag, uint32_t type)
 {
     return type == XpTiffTagPointer ||
@@ -193,7 +195,7 @@ void XpTiffTagReader::ReadSubIFDs(XpTiffTagIFD& ifd, int32_t depth)
         ReadSubIFDs(ifd, pointer, depth);
         if (pointer.GetIFDCount() > 0 || tag == tagMakerNote || XpTiffTagDataIFD::IsPointerTag(tag))
             continue;
-        // Only its type said that there would be directories.
+        // Only the type of the tag said that there would be directories: it becomes one of plain numbers.
         auto numbers = std::make_unique<XpTiffTagData>(tag, XpTiffTagPointer, pointer.GetCount());
         std::copy_n(pointer.GetRawData(), pointer.GetRawDataSize(), numbers->GetRawData());
         ifd.AddTag(std::move(numbers));

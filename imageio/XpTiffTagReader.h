@@ -6,8 +6,7 @@
 #include <set>
 
 // Reads the tag tree of one TIFF structure for XpTiffTagManager::Load. Files are not to be trusted: no
-// directory is read twice, none deeper than any real file nests, and all of them take no more memory
-// than a file of this size can need.
+// directory is read twice, and there are limits to how deep they nest and how much memory they take.
 class XpTiffTagReader
 {
 public:

@@ -111,7 +111,7 @@ XpString XpTiffTagStringsFacade::GetISOText() const
         return {};
     if (const uint32_t speed = exif->GetLong(34855); speed != 65535)
         return ShowInteger(speed);
-    // Speeds that don't fit are told by one of three tags.
+    // Higher sensitivities, which don't fit into that tag, stand in one of three others.
     static constexpr uint16_t byType[] = {0, 34865, 34866, 34867, 34865, 34865, 34865, 34865};
     const uint16_t type = exif->GetShort(34864);
     std::vector<uint16_t> tags{34867, 34866, 34865};

@@ -7,7 +7,7 @@
 #include <map>
 
 // Puts together what users read of one picture: the rows of the information panel, and the short list that
-// the browser keeps of each file. Nothing here fails: what is not known is an empty text.
+// the browser keeps of each file. Nothing here fails: what is not known is left empty or out.
 class XpTiffTagStringsFacade
 {
 public:
@@ -17,7 +17,7 @@ public:
         XpString value;
     };
 
-    // Everything but the path stays the caller's. The tags may be an empty pointer.
+    // `strings` and `lensTable` must outlive this object. The tags may be an empty pointer.
     XpTiffTagStringsFacade(const XpString& path, const XpSharedPtr<XpTiffTagManager>& tags,
                            const XpStringsManagerList& strings, const XpStringsManager& lensTable);
 

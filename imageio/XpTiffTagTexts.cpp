@@ -52,7 +52,7 @@ std::optional<double> ReadFraction(const XpTiffTagData& data)
     return std::nullopt;
 }
 
-// A value in APEX units is an unsigned fraction; without a denominator it says nothing.
+// An aperture in APEX units is an unsigned fraction; without a denominator it says nothing.
 bool HasDenominator(const XpTiffTagData& data)
 {
     const auto value = FirstValue<XpTiffRational>(&data, XpTiffTagRational);

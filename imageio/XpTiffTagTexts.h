@@ -4,7 +4,8 @@
 #include "XpTiffTagManager.h"
 
 // Turns single tags of a picture into the texts that users read. What is missing, of another type than it
-// should be or without a meaning gives the empty text. Nobody changes the tags meanwhile.
+// should be or without a meaning mostly gives the empty text. The tags must not change while this object is
+// used.
 class XpTiffTagTexts
 {
 public:
@@ -35,7 +36,7 @@ private:
     const XpStringsManager& m_lensTable;
 };
 
-// An Exif date in the form that is shown; a text that is none stays as it is.
+// Returns an Exif date in its usual form, and any other text unchanged.
 XpString XpReformatExifDate(const XpString& date);
 // False also for the zeros and blanks of a camera whose clock wasn't set.
 bool XpIsExifDate(const XpString& text);

@@ -9,8 +9,8 @@ namespace {
 
 constexpr int64_t headerSize = 8;
 constexpr int64_t entrySize = 12;
-// The tags of a JPEG picture take no more. A record that lies further on, behind the pixels of a TIFF file,
-// can't keep its place.
+// A maker note keeps its place only if it ends before this position, as all tags of JPEG pictures do. One
+// that lay behind the pixels of a TIFF file gets another place.
 constexpr int64_t furthestKept = 65536;
 
 } // namespace
@@ -82,7 +82,7 @@ int64_t XpTiffTagWriter::WriteIFD(XpTiffTagIFD& ifd, int64_t base)
     int64_t entry = start + noteHeader;
     Put(entry, uint16_t(ifd.GetTagCount()));
     entry += 2;
-    std::vector<std::pair<XpTiffTagIFD*, int64_t>> children; // with the places of their offsets
+    std::vector<std::pair<XpTiffTagIFD*, int64_t>> children; // with the places where their offsets belong
     for (int32_t i = 0; i < ifd.GetTagCount(); ++i, entry += entrySize) {
         const XpTiffTagData& data = *ifd.GetTagAt(i);
         const int64_t field = entry + 8;

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// The numbers of the tags that several files use. All others stand where they are used.
+// Numbers of tags that several source files use. Others stand where they are used.
 
 constexpr uint16_t tagStripOffsets = 273;
 constexpr uint16_t tagOrientation = 274;

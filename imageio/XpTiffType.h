@@ -3,8 +3,8 @@
 #include <cstddef>
 #include <cstdint>
 
-// The field types of TIFF structures, for everybody who reads or writes such: TIFF 6.0 up to DOUBLE, then
-// those of its supplements and of Exif 3.0.
+// The field types of TIFF structures: TIFF 6.0 up to DOUBLE, then those of its supplements, of BigTIFF and of
+// Exif 3.0.
 enum XpTiffTagType : uint16_t
 {
     XpTiffTagByte = 1,
@@ -29,13 +29,13 @@ enum XpTiffTagType : uint16_t
     XpTiffTagIFDs = 0x8004,
 };
 
-// The bytes of one value; 0 for what is no type.
+// The size of one value in bytes; 0 for an unknown type.
 uint32_t XpGetTiffTypeSize(uint32_t type);
 
-// Whole numbers are read alike, whatever their type: programs choose it freely.
+// Whether the type is one of whole numbers. Readers take them all alike, since programs choose freely.
 bool XpIsTiffInteger(uint32_t type);
 
-// A number of a TIFF structure, where the bytes lie as in the file.
+// Reads a number from bytes in the order of the file.
 template <class T>
 T XpReadTiffNumber(const unsigned char* bytes, bool isBigEndian)
 {

@@ -7,14 +7,14 @@
 #include <vector>
 
 // Finds single tags in the TIFF structure of a file without reading the rest: for changes in place and for
-// quick looks at many files. Positions are those of the file.
+// quick looks at many files. Positions count from the start of the file.
 class XpTiffWalker
 {
 public:
     struct Wanted
     {
         uint16_t tag;
-        uint16_t type; // one of whole numbers stands for all of them
+        uint16_t type; // any type of whole numbers matches all the others, too
         uint32_t minCount = 1;
         uint32_t maxCount = 1;
     };
@@ -24,14 +24,14 @@ public:
         uint16_t type;
         uint32_t count;
         int64_t fieldAt; // the position of its value field
-        uint32_t value;  // that field as a number
+        uint32_t value;  // that field as a number: an offset when the values don't fit in
     };
 
     struct MakerNote
     {
         int64_t position;
         bool hasHeader;
-        int8_t headerByte;
+        int8_t headerByte; // byte 10 of the header; above 0, the note is left alone
 
         int64_t GetIFD() const { return position + (hasHeader ? 12 : 0); }
         bool IsPatchable() const { return hasHeader && headerByte <= 0; }
@@ -54,16 +54,16 @@ public:
     // All directories of a TIFF file that may have pictures: the first, those below it, and those chained to
     // it.
     std::vector<int64_t> FindPages();
-    // That of the picture that opens: the first, unless it has a small copy of another one.
+    // Finds the directory of the opened picture: the first, unless that has only a small copy of another.
     int64_t FindPicture();
-    // Whether such a directory has a picture of its own, not a small copy of another one; and whether it
-    // tells where that one is transparent.
+    // IsPage: whether a directory has a picture of its own, not a small copy of another one. IsMask: whether
+    // it tells where another picture is transparent.
     bool IsPage(int64_t ifd);
     bool IsMask(int64_t ifd);
 
-    // The first entry that is as wanted; one that points somewhere must point into the file.
+    // Finds the first entry that is as wanted and whose values begin inside the file.
     bool Find(int64_t ifd, const Wanted& wanted, Entry* found);
-    // All of them: of two entries with one tag, some readers take the first and some the last.
+    // Finds all such entries: when two have the same tag, some readers take the first and some the last.
     std::vector<Entry> FindAll(int64_t ifd, const Wanted& wanted);
     // The first entry of the tag, whatever it holds.
     bool Find(int64_t ifd, uint16_t tag, Entry* found);
@@ -75,7 +75,7 @@ public:
 
     // A whole number of any type; 0 when there is none. Writing keeps the type.
     uint32_t ReadInteger(const Entry& entry, uint32_t index = 0);
-    // All of them; none when one lies outside the file.
+    // All whole numbers of an entry; none when one lies outside the file.
     std::vector<uint32_t> ReadIntegers(const Entry& entry);
     XpResult WriteInteger(const Entry& entry, uint32_t value);
     // A text of up to 30 bytes; empty when it is longer or can't be read.

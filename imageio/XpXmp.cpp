@@ -20,12 +20,12 @@ constexpr std::string_view spaces = " \t\r\n";
 // Names as the parser tells them: the namespace, a "|", and the name.
 constexpr std::string_view orientationName = "http://ns.adobe.com/tiff/1.0/|Orientation";
 constexpr std::string_view rdf = "http://www.w3.org/1999/02/22-rdf-syntax-ns#|";
-constexpr std::string_view xml = "http://www.w3.org/XML/1998/namespace|"; // of languages
+constexpr std::string_view xml = "http://www.w3.org/XML/1998/namespace|"; // of xml:lang
 constexpr std::string_view valueName = "http://www.w3.org/1999/02/22-rdf-syntax-ns#|value";
 constexpr std::string_view listName = "http://www.w3.org/1999/02/22-rdf-syntax-ns#|RDF"; // of descriptions
 constexpr std::string_view moreName = "http://ns.adobe.com/xmp/note/|HasExtendedXMP";
 
-// Tells where the elements and attributes of XMP stand in it.
+// Parses XMP, and tells derived classes where its elements and attributes stand.
 class XmpReader
 {
 public:
@@ -35,14 +35,15 @@ public:
     }
     virtual ~XmpReader() = default;
 
-    // False for a fault inside of it. What stands before one has been told all the same, and what follows the
-    // text is none: zeros often do.
+    // Returns false when the XMP has a fault; what stands before that has been reported all the same.
+    // Anything behind the XMP is no fault: zeros often follow.
     bool Read()
     {
         m_parser.reset(XML_ParserCreateNS("bytes", '|'));
         XML_SetUnknownEncodingHandler(m_parser.get(), TakeBytesForLetters, nullptr);
         XML_SetUserData(m_parser.get(), this);
-        // Nobody declares entities in XMP. Without them, all that is told stands in the text itself.
+        // Stops at declarations of entities, which XMP doesn't have: without them, all that the parser
+        // reports stands in the text itself.
         XML_SetStartDoctypeDeclHandler(
             m_parser.get(), [](void* self, const char*, const char*, const char*, int) {
                 (void)XML_StopParser(static_cast<XmpReader*>(self)->m_parser.get(), false);
@@ -81,7 +82,7 @@ protected:
     virtual void Text(size_t, size_t) {}
 
     int GetDepth() const { return m_depth; } // of the element, from 1 on
-    // Of the tag or text that is told, in what was given.
+    // Where the tag or text that is being reported begins and ends in the given XMP.
     size_t GetPosition() const { return m_start + size_t(XML_GetCurrentByteIndex(m_parser.get())); }
     size_t GetEnd() const { return GetPosition() + size_t(XML_GetCurrentByteCount(m_parser.get())); }
 
@@ -91,9 +92,10 @@ private:
         void operator()(XML_Parser parser) const { XML_ParserFree(parser); }
     };
 
-    // Of what isn't ASCII only the length matters, and captions are not always the UTF-8 that they should be:
-    // people paste control characters, too. Zeros stay a fault. They follow the text, or show that it is
-    // UTF-16, in which single bytes mean nothing.
+    // Lets the parser take all bytes that aren't ASCII for letters, because captions are not always valid
+    // UTF-8, and control characters as well, because people paste them. Only the length of such text matters
+    // here. Zeros stay a fault: they follow the text, or show that it is UTF-16, in which single bytes mean
+    // nothing.
     static int TakeBytesForLetters(void*, const char*, XML_Encoding* bytes)
     {
         constexpr int anyLetter = 0xE9;
@@ -104,7 +106,8 @@ private:
         return XML_STATUS_OK;
     }
 
-    // The parser tells the names, but not where in the tag they stand. Those of namespaces it leaves out.
+    // Finds the attributes of the current tag: the parser reports their names, except for declarations of
+    // namespaces, but not where they stand.
     std::vector<Attribute> FindAttributes(const char** names) const
     {
         std::vector<Attribute> attributes;
@@ -123,14 +126,14 @@ private:
     }
 
     const std::string_view m_xmp;
-    const size_t m_start; // of the text in what was given
+    const size_t m_start; // where m_xmp begins in the given XMP
     std::unique_ptr<XML_ParserStruct, FreeParser> m_parser;
     int m_depth = 0;
     bool m_isWhole = false;
 };
 
-// Finds the digits that tell the orientation. They are the content of an element or of an attribute, or,
-// where something else is said about them, of a value inside.
+// Finds the digits that tell the orientation. They are the content of an element or of an attribute, or of an
+// rdf:value inside the element.
 class OrientationFinder : public XmpReader
 {
 public:
@@ -177,7 +180,7 @@ private:
     }
 
     const std::string_view m_xmp;
-    int m_orientationDepth = 0; // 0 outside of one
+    int m_orientationDepth = 0; // 0 outside of the orientation's element
     bool m_isValue = false;
     std::vector<size_t> m_places;
 };
@@ -205,7 +208,7 @@ struct Property
     std::string name;
     size_t start;
     size_t end;
-    size_t longestValue; // of it and of those inside
+    size_t longestValue; // in bytes, also of elements inside
 };
 
 class PropertyFinder : public XmpReader
@@ -257,8 +260,8 @@ private:
 
     static constexpr int propertyDepth = 2; // in the list of descriptions
     int m_listDepth = 0;
-    bool m_isInside = false; // of an element that is a property
-    size_t m_tagEnd = 0;     // of the last one
+    bool m_isInside = false; // whether the parser is inside an element that is a property
+    size_t m_tagEnd = 0;     // where the last tag ended
 };
 
 void Remove(std::vector<unsigned char>* xmp, std::vector<Property> properties)
@@ -325,7 +328,7 @@ XpResult XpUpdateXmpOrientation(XpAbstractFile* file, int64_t offset, int64_t he
 
 void XpForgetXmpPictures(std::vector<unsigned char>* xmp)
 {
-    constexpr size_t shortest = 1000; // letters that tell a picture
+    constexpr size_t shortest = 1000; // bytes; a shorter value can't be a picture
     PropertyFinder finder(AsText(*xmp));
     if (!finder.Read())
         return xmp->clear(); // nobody knows what is in there
@@ -344,7 +347,7 @@ void XpShortenXmp(std::vector<unsigned char>* xmp, size_t size)
     size_t length = xmp->size();
     for (const Property& property : finder.properties)
         length -= getLength(property);
-    // What stays, from the most wanted on.
+    // Keeps as many properties as there is room for, beginning with the most wanted ones.
     std::ranges::sort(finder.properties, {}, [&](const Property& property) {
         return std::pair(!IsDescription(property.name), getLength(property));
     });
@@ -371,8 +374,8 @@ void XpJoinXmp(std::vector<unsigned char>* xmp, std::span<const unsigned char> m
     PropertyFinder finder(AsText(joined));
     if (!finder.Read())
         return;
-    // Programs that don't know the second text write anew what it holds, and others read no text that tells a
-    // property twice.
+    // Properties that both texts have are removed from the second one, because some programs refuse XMP that
+    // has one twice. That happens when a program doesn't know the second text and writes its properties anew.
     std::set<std::string> names{std::string(moreName)};
     std::erase_if(finder.properties,
                   [&](const Property& property) { return names.insert(property.name).second; });

@@ -8,22 +8,22 @@
 
 class XpAbstractFile;
 
-// Editors keep a copy of a picture's orientation in their XMP, and believe that one: it follows when a
-// picture is turned. What has none gets none.
+// Editors keep a copy of a picture's orientation in XMP, and prefer it to that of the tags. So it has to
+// change when a picture is turned. XMP without an orientation doesn't get one.
 
 void XpSetXmpOrientation(std::span<unsigned char> xmp, uint16_t orientation);
 
-// The same inside the file of a JPEG or TIFF picture that begins at `offset`, whose TIFF header is at
-// `header`: its XMP gets the orientation of its tags. No other byte changes.
+// Sets the orientation in the XMP of a JPEG or TIFF file to that of its tags. The picture begins at `offset`,
+// and its TIFF header at `header`. No other byte changes.
 XpResult XpUpdateXmpOrientation(XpAbstractFile* file, int64_t offset, int64_t header);
 
-// Leaves out what may hold a picture: small copies, and what phones keep beside their portraits. All short
-// texts stay, and long captions.
+// Removes all properties that may hold a picture, such as small copies, or the depth maps of phones. Short
+// texts and long captions stay. XMP that can't be parsed is emptied.
 void XpForgetXmpPictures(std::vector<unsigned char>* xmp);
 
-// Leaves out the longest properties, such as the history of an editor, until the rest has that size. Titles,
-// captions and keywords go last.
+// Removes the longest properties, such as the history of an editor, until the rest fits into `size` bytes.
+// Titles, captions and keywords go last. XMP that can't be parsed stays as it is.
 void XpShortenXmp(std::vector<unsigned char>* xmp, size_t size);
 
-// Takes over the properties of a second text that aren't in the first, if it can be read.
+// Adds the properties of a second XMP text that the first one lacks, if the second can be read.
 void XpJoinXmp(std::vector<unsigned char>* xmp, std::span<const unsigned char> more);

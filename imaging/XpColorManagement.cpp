@@ -57,7 +57,7 @@ std::pair<XpString, XpString> GetDefaultDisplayProfile()
     }
     const XpString path = query ? query() : XpString();
     icc_profile profile;
-    (void)profile.Read(path); // a damaged one may have told its name before
+    (void)profile.Read(path); // a damaged profile may have a name all the same
     return {profile.GetDescription(), path};
 }
 

@@ -10,8 +10,8 @@
 class XpPixmapBase;
 
 // Knows the colour profile of the monitor. Pictures keep their colours in memory, where the pixel
-// readout, the warnings and the histogram read them; whoever paints them converts what it paints.
-// Initialize runs on the main thread, before any other.
+// readout, the warnings and the histogram read them; whoever paints them converts what it paints. Initialize
+// is to be called on the main thread, before other threads use the object.
 class BcDisplayColorMatcher
 {
 public:
@@ -22,7 +22,7 @@ public:
     bool Initialize();
     bool IsReady() const { return !m_monitorProfile.IsEmpty(); }
     const XpString& GetMonitorProfile() const { return m_monitorProfile; }
-    // Called for each area of a picture that has changed; leaves the pixels alone.
+    // Does nothing, since colours are converted while painting.
     void ConvertRect(XpPixmapBase*, const XpRect&) const {}
 
 private:
@@ -30,7 +30,7 @@ private:
     XpString m_monitorProfile;
 };
 
-// The shell installs the question for the monitor's own profile: it answers a path, or nothing.
+// The shell sets the function that returns the path of the monitor's own profile, or an empty one.
 void XpSetDisplayProfileQuery(std::function<XpString()> query);
 // Description and path of the monitor's own profile; both empty when nobody knows it.
 std::pair<XpString, XpString> GetDefaultDisplayProfile();

@@ -66,7 +66,7 @@ XpColorSpace XpColorProfile::FindColorSpace() const
     if (cmsGetColorSpace(GetHandle()) != cmsSigRgbData)
         return XpColorSpaceSrgb;
 
-    // Makers round the numbers of one space differently: by less than anybody sees.
+    // Makers of profiles round the numbers of one colour space differently, by less than can be seen.
     constexpr int tolerance = 3 * 257;
     constexpr std::array<uint16_t, 3> levels = {64 * 257, 150 * 257, 65535};
     std::array<uint16_t, 81> colours;
@@ -77,7 +77,7 @@ XpColorSpace XpColorProfile::FindColorSpace() const
     }
     for (const XpColorSpace space : {XpColorSpaceSrgb, XpColorSpaceAdobeRgb, XpColorSpaceWideGamut}) {
         const XpColorTransform transform(*this, XpPixels::RGB16, XpColorProfile(space), XpPixels::RGB16);
-        std::array<uint16_t, 81> converted{}; // also where the profile is damaged
+        std::array<uint16_t, 81> converted{}; // for a damaged profile, Convert does nothing
         transform.Convert(colours.data(), converted.data(), int(colours.size() / 3));
         if (std::ranges::equal(colours, converted, [](int a, int b) { return std::abs(a - b) <= tolerance; }))
             return space;

@@ -6,7 +6,7 @@
 #include <memory>
 #include <span>
 
-// A colour profile as Little CMS understands it: empty when it understands nothing. Copies share it.
+// A colour profile that Little CMS has opened; empty when it couldn't. Copies share it.
 class XpColorProfile
 {
 public:
@@ -17,8 +17,9 @@ public:
     explicit XpColorProfile(XpColorSpace colorSpace);
 
     explicit operator bool() const { return m_handle != nullptr; }
-    // The space that has these colours, whatever the profile is called; unknown when none has. Pictures in
-    // grey or in inks are read as sRGB, so that this is the answer for their profiles.
+    // Returns the colour space with the same colours as the profile, whatever the profile is called, or
+    // XpColorSpaceUnknown. Profiles of grey and of inks give sRGB, because their pictures are converted to
+    // that when they are read.
     XpColorSpace FindColorSpace() const;
     void* GetHandle() const { return m_handle.get(); }
 

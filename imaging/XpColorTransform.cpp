@@ -54,7 +54,8 @@ void ConvertInPlanes(const XpMeasuredColors* measured, const XpColorWay& way, co
     }
 }
 
-// Profiles may have tables beside their curves, and black that isn't: then these colours differ.
+// Whether both give nearly the same colours. They don't where a profile has tables that differ from its
+// curves, or a black that isn't quite black.
 bool AreAlike(const XpColorTransform& a, const XpColorTransform& b)
 {
     constexpr int tolerance = 64;
@@ -79,7 +80,8 @@ XpColorTransform::XpColorTransform(const XpColorProfile& from, XpPixels fromPixe
     }
     if (m_tables)
         return;
-    // Without a cache, because threads share it. The fast way has 33 levels, too few for dark colours.
+    // There is no cache, because threads share the transform. By default, Little CMS reduces it to a table of
+    // 33 levels, too few for dark colours.
     const bool isExact = fromPixels == XpPixels::GREY16 || fromPixels == XpPixels::RGB16;
     const cmsUInt32Number precision = isExact ? cmsFLAGS_NOOPTIMIZE : 0;
     m_handle = {cmsCreateTransform(from.GetHandle(), GetFormat(fromPixels), to.GetHandle(),

@@ -19,27 +19,28 @@ enum class XpPixels
     GREY16,
 };
 
-// The way from the colours of one profile to the same ones in another, as Little CMS prepares it. Any thread
-// may use it.
+// Converts pixels from one colour profile to another, with nearly the results of Little CMS. Any thread may
+// use it.
 class XpColorTransform
 {
 public:
     XpColorTransform() = default;
-    // Empty when a profile is, or is none of such pixels.
+    // Empty when a profile is empty, or isn't one for such pixels.
     XpColorTransform(const XpColorProfile& from, XpPixels fromPixels, const XpColorProfile& to,
                      XpPixels toPixels);
-    // For RGB16 on both sides. Takes some milliseconds to make, and is then many times as fast.
+    // For RGB16 on both sides. Takes some milliseconds to make, but mostly converts many times as fast.
     XpColorTransform(const XpColorProfile& from, XpColorSpace to);
 
     explicit operator bool() const { return m_handle || m_tables || m_way; }
-    // Alpha stays as it is in the target. An empty one does nothing. The target may be the source when their
-    // pixels are alike.
+    // The target's alpha stays as it is. An empty transform does nothing. The target may be the source when
+    // both have the same kind of pixels.
     void Convert(const void* source, void* target, int count) const;
 
 private:
-    std::shared_ptr<const XpLightTables> m_tables; // where they do
+    // One of m_tables, m_way and m_handle (of Little CMS) does the conversion; the others are null.
+    std::shared_ptr<const XpLightTables> m_tables; // for 8-bit pixels
     int m_redPlace = 0;
-    std::shared_ptr<const XpColorWay> m_way;            // where it does, for whole pictures
-    std::shared_ptr<const XpMeasuredColors> m_measured; // before that way, where the profile is a table
+    std::shared_ptr<const XpColorWay> m_way;            // for 16-bit pixels
+    std::shared_ptr<const XpMeasuredColors> m_measured; // finds the light for m_way if the profile is a table
     std::shared_ptr<void> m_handle;
 };

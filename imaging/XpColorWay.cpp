@@ -12,7 +12,8 @@ namespace {
 constexpr size_t sampleCount = 65536;
 constexpr double white = 65535;
 
-// To the light that the profile's red, green and blue give. False when it doesn't say that.
+// Reads the profile's matrix, which turns red, green and blue into light (X, Y and Z). False when it has
+// none.
 bool ReadMatrix(const XpColorProfile& profile, cmsMAT3* matrix)
 {
     const cmsTagSignature tags[] = {cmsSigRedColorantTag, cmsSigGreenColorantTag, cmsSigBlueColorantTag};
@@ -45,7 +46,8 @@ std::vector<float> MakeDecoding(const cmsToneCurve* curve)
             lights[i] = std::fmin(std::fmax(light, 0.0f), 1.0f); // damaged curves may give no number at all
             continue;
         }
-        // Between the entries of a table Little CMS gives whole numbers: steps in the shadows.
+        // Between the entries of a table, Little CMS would round to whole numbers: that makes steps in the
+        // shadows.
         const auto entry = uint32_t(sample * last);
         const double after = entries[std::min(entry + 1, last)];
         lights[i] = float(std::lerp(entries[entry], after, sample * last - entry) / white);
@@ -68,7 +70,7 @@ std::vector<uint16_t> MakeEncoding(const cmsToneCurve* curve)
     return samples;
 }
 
-// The second half of the way.
+// Makes the second half of the way: the matrix, and the curve from light to samples.
 bool ReadTarget(const cmsMAT3& toLight, XpColorSpace to, VmLightSteps* steps, std::vector<uint16_t>* encode)
 {
     const XpColorProfile target(to);

@@ -9,15 +9,16 @@
 
 class XpColorProfile;
 
-// Goes from the colours of a profile to the same ones in a colour space: in 16 bits, many times as fast as
-// Little CMS, and without steps in the shadows. What goes there and back is what it was. Any thread may use
-// it.
+// Converts 16-bit colours from a profile to a colour space, many times as fast as Little CMS and without
+// steps in the shadows. Converting there and back hardly changes colours that both spaces can hold. Any
+// thread may use it.
 class XpColorWay
 {
 public:
-    // Null when the profile has no curves or matrix. Where it has tables too, these may say something else.
+    // Returns null when the profile has no curves or matrix. If it has tables as well, these are ignored, and
+    // may mean other colours.
     static std::shared_ptr<const XpColorWay> Make(const XpColorProfile& from, XpColorSpace to);
-    // Begins with light, in X, Y and Z of which white has 1 each.
+    // Makes a way for ConvertLight, which begins with light: X, Y and Z, of which white has 1 each.
     static std::shared_ptr<const XpColorWay> MakeFromLight(XpColorSpace to);
 
     // Between the colours of files and those of developed pictures.
@@ -35,7 +36,7 @@ public:
     }
 
 private:
-    std::array<std::vector<float>, 3> m_decode; // empty for a curve that is also that of red
+    std::array<std::vector<float>, 3> m_decode; // of each colour; empty for one with the same curve as red
     std::vector<uint16_t> m_encode;
     VmLightSteps m_steps{};
 };

@@ -2,7 +2,7 @@
 
 #include "XpPixmap.h"
 
-// Makes `to` the pixels of `from` inside rect, which lies inside the picture. XpErrNoMemory leaves it empty.
+// Copies a part of a picture: rect must lie inside. After XpErrNoMemory, `to` is empty.
 template <class Pixmap>
 XpResult CopyPixmapRect(const Pixmap& from, const XpRect& rect, Pixmap* to)
 {

@@ -12,8 +12,8 @@ enum class XpDisplayProfile
     WorkingSpace,
 };
 
-// The pixels of a pixmap that is drawn on screen (R, G, B, A), shared between the pixmap and the
-// view that paints it. The view keeps what it has painted until the change counter moves.
+// The pixels of a pixmap that is drawn on screen (R, G, B, A), shared between the pixmap and the views that
+// paint it. By the change counter, a view can tell whether what it has painted is outdated.
 // Any thread may call the change operations; the pixels themselves belong to the pixmap's owner.
 class XpDisplayImage
 {
@@ -34,7 +34,7 @@ public:
     XpDisplayProfile GetProfile() const;
 
     void NotifyUpdatedInRect(const XpRect& rect);
-    // The number of notifications so far.
+    // The number of notifications so far about areas inside the image.
     unsigned GetChangeCount() const;
 
 private:

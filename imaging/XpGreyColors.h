@@ -4,19 +4,19 @@
 #include <span>
 #include <vector>
 
-// Makes sRGB of grey: as the picture's profile says, or the same levels when it has none for grey.
+// Converts grey to sRGB as the picture's profile says. Without a profile for grey, the levels stay the same.
 class XpGreyColors
 {
 public:
     // `bits`: of the picture's samples, 8 or 16.
     XpGreyColors(std::span<const char> profile, int bits);
 
-    // 65535 is white. Answers what red, green and blue have in common.
+    // Returns the level that red, green and blue share. 65535 is white.
     uint16_t Convert(uint16_t grey) const
     {
         return m_levels.empty() ? grey : m_levels[size_t{grey} * m_levels.size() >> 16];
     }
 
 private:
-    std::vector<uint16_t> m_levels; // of all samples that the picture can have
+    std::vector<uint16_t> m_levels; // for each sample that the picture can have; empty without a profile
 };

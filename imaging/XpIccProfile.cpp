@@ -59,7 +59,7 @@ public:
             m_result = XpErrFileEndOfFile;
         return *this;
     }
-    // Values that the vector has room for.
+    // Reads as many values as the vector has.
     template <class T>
     Reader& operator>>(std::vector<T>& values)
     {
@@ -280,7 +280,7 @@ XpResult icc_profile::Read(XpAbstractFile* file)
     for (uint32_t i = 0; i < count && reader.IsGood(); ++i) {
         uint32_t signature = 0, offset = 0, size = 0;
         reader >> signature >> offset >> size;
-        // Nobody can ask for more than the first, and thousands of them may share one long text.
+        // Only the first description is ever asked for, and thousands of tags may share one long text.
         if (signature != Signature("desc") || !m_tags.empty())
             continue;
         const int64_t next = file->Tell();

@@ -5,9 +5,9 @@
 
 #include <vector>
 
-// Reads what a colour profile says about itself (ICC.1 format, big-endian). Nothing here transforms
-// colours, and of all tags a profile keeps only the description. A profile begins at position 0 of
-// its file. Every Read ends with the file's error or XpErrIccWrongType; what it read until then stays.
+// Reads what a colour profile says about itself (ICC.1 format, big-endian). Nothing here transforms colours,
+// and of all tags a profile keeps only the description. A profile begins at position 0 of its file. A Read
+// that fails returns the file's error or XpErrIccWrongType, and keeps what it has read until then.
 
 class icc_tools
 {
@@ -41,8 +41,8 @@ struct XYZNumber
     XpResult Read(XpAbstractFile* file);
 };
 
-// The tag types. `size` is that of the tag table, and counts for those types that hold no count of their own.
-// What a tag says beyond the end of its file gives XpErrFileEndOfFile.
+// The tag types. `size` is the one in the table of tags, and matters for types that hold no count of their
+// own. A tag that goes beyond the end of its file gives XpErrFileEndOfFile.
 struct curveType
 {
     std::vector<uint16_t> entries;
@@ -123,7 +123,7 @@ class icc_profile
 {
 public:
     XpResult Read(XpAbstractFile* file);
-    // Opens the file for it; anything but a regular one is unreadable.
+    // Opens the file and reads it. Fails for anything but a regular file.
     XpResult Read(const XpString& path);
     const icc_profile_header& GetHeader() const { return m_header; }
     // The first tag of that signature; an empty one when there is none. Only "desc" is ever held.

@@ -22,8 +22,8 @@ constexpr cmsTagSignature matrixTags[] = {cmsSigRedColorantTag, cmsSigGreenColor
                                           cmsSigBlueColorantTag};
 constexpr cmsTagSignature curveTags[] = {cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag};
 
-// What the samples of one profile are in another, from 0 to 1: exactly, where Little CMS rounds its ways
-// between whole numbers.
+// Converts samples from one profile to another, as numbers from 0 to 1. With whole numbers, Little CMS would
+// round on the way.
 std::vector<float> ConvertExactly(cmsHPROFILE from, cmsHPROFILE to, const std::vector<uint8_t>& samples)
 {
     const cmsHTRANSFORM way =
@@ -38,7 +38,7 @@ std::vector<float> ConvertExactly(cmsHPROFILE from, cmsHPROFILE to, const std::v
     return numbers;
 }
 
-// The same profile, if its samples were the light itself.
+// Makes a copy of the profile without its curves: the samples are the light itself.
 std::shared_ptr<void> MakeLinear(cmsHPROFILE profile)
 {
     std::shared_ptr<void> linear(cmsCreateProfilePlaceholder(nullptr), cmsCloseProfile);
@@ -79,7 +79,7 @@ std::shared_ptr<const XpLightTables> XpLightTables::Make(const XpColorProfile& f
         if (!curve)
             return nullptr;
         // Each light becomes the sample that comes nearest to it.
-        std::array<float, 256> ends; // of the lights of each sample
+        std::array<float, 256> ends; // the largest light that becomes each sample
         for (size_t i = 0; i < ends.size(); ++i)
             ends[i] = cmsEvalToneCurveFloat(curve, (float(i) + 0.5f) / 255);
         size_t sample = 0;
@@ -100,7 +100,8 @@ std::shared_ptr<const XpLightTables> XpLightTables::Make(const XpColorProfile& f
     for (size_t i = 0; i < lights.size() / 3; ++i)
         tables->m_lights[i / 256][i % 256] = Light{lights[i * 3], lights[i * 3 + 1], lights[i * 3 + 2], 0};
 
-    // Profiles may have tables beside their curves, and black that isn't: then these colours differ.
+    // Compares some colours with those of Little CMS. They differ where a profile has tables that differ from
+    // its curves, or a black that isn't quite black.
     const std::vector<uint8_t> probes = MakeProbes();
     const std::vector<float> expected = ConvertExactly(from.GetHandle(), to.GetHandle(), probes);
     if (lights.empty() || expected.empty())

@@ -14,7 +14,7 @@ float Evaluate(const cmsStage* curves, size_t colour, size_t sample)
     return std::fmin(std::fmax(value, 0.0f), 1.0f); // damaged curves may give no number at all
 }
 
-// The third power, with the straight line that Lab has in the shadows.
+// Returns the light for its cube root, with the straight line that Lab has in the shadows.
 float GetLight(float root)
 {
     return root > 24.0f / 116 ? root * root * root : (root - 16.0f / 116) * 108 / 841;

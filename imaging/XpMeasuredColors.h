@@ -9,13 +9,13 @@
 
 struct _cms_interp_struc;
 
-// The light of colours in a profile that is a table of measured ones, as many scanners have: the same that
-// Little CMS finds, in a fraction of the time. Any thread may use it.
+// Finds the light of colours in a profile that is a table of measured colours, as many scanners have. The
+// result is nearly that of Little CMS, in a fraction of the time. Any thread may use it.
 class XpMeasuredColors
 {
 public:
-    // Null when the profile is made in another way. White is the largest L of Lab in the table: 65535, or
-    // 65280 in older ones.
+    // Returns null when the profile is made in another way. `white` is the number that stands for white's L
+    // (of Lab) in the table: 65535, or 65280 in older profiles.
     static std::shared_ptr<const XpMeasuredColors> Make(const XpColorProfile& profile, int white);
 
     // From pixels of red, green and blue to X, Y and Z, of which white has 1 each.
@@ -25,6 +25,8 @@ private:
     XpColorProfile m_profile;                   // owns the table
     const _cms_interp_struc* m_table = nullptr; // as Little CMS reads it
     std::array<std::vector<uint16_t>, 3> m_places;
-    std::array<std::vector<float>, 3> m_roots; // of light: those of Y, and how much more X and less Z have
+    // Cube roots of light: that of Y for each L, how much larger that of X is for each a, and how much
+    // smaller that of Z is for each b.
+    std::array<std::vector<float>, 3> m_roots;
     std::array<float, 3> m_black{};
 };

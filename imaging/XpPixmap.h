@@ -15,7 +15,7 @@
 #include <new>
 #include <utility>
 
-// Every raster image in memory. The pixels lie in one block, rows unpadded, so that a whole picture
+// A raster image in memory. The pixels lie in one block, rows unpadded, so that a whole picture
 // can be copied with one copy of `bytes` bytes. A pixmap belongs to one thread at a time.
 class XpPixmapBase
 {
@@ -51,12 +51,12 @@ public:
     XpSharedPtr<XpDisplayImage> GetBitmapRep() const { return GetPrivateHandle(); }
 };
 
-// Plain memory. Several callers fill a picture only partly, and the rest is black.
+// Plain memory, all 0 at first: several callers fill a picture only partly, and the rest has to be black.
 class XpDefaultAllocator
 {
 public:
-    static constexpr int firstValue = 0; // of all bytes of a new picture
-    // With what takes it back.
+    static constexpr int firstValue = 0; // of all bytes of a new picture, unless it was given its memory
+    // The memory, with the function that frees it.
     using Block = std::unique_ptr<unsigned char, void (*)(void*)>;
 
     XpDefaultAllocator() = default;
@@ -122,13 +122,14 @@ public:
         return result;
     }
 
-    // All bytes are 0. It takes no time: for whoever writes every pixel at once.
+    // Makes a picture whose bytes are all 0, which takes hardly any time. For callers that write every pixel
+    // anyway.
     [[nodiscard]] XpResult CreateZeroed(xpint32 newWidth, xpint32 newHeight)
     {
         return CreateIn(Allocator(), newWidth, newHeight);
     }
 
-    // Where the allocator has a block already, it is large enough, and its bytes stay as they are.
+    // Uses the allocator's block if it has one, which must be large enough and keeps its bytes.
     [[nodiscard]] XpResult CreateIn(Allocator allocator, xpint32 newWidth, xpint32 newHeight)
     {
         Destroy();
@@ -200,7 +201,7 @@ public:
 
     Component* Row(xpint32 y) const { return m_pixels.template Row<Component>(y); }
 
-    // Takes the other's pixels and display image; the other takes these.
+    // Exchanges the pixels and the display image.
     void Swap(XpPixmap& other)
     {
         std::swap(buffer, other.buffer);

@@ -77,7 +77,7 @@ std::vector<CubicTap> MakeCubicTable(xpint32 in, xpint32 out)
         tap.weights[1] = RoundWeight(t * (t - 2) * (t - 3) * 32768);
         tap.weights[2] = RoundWeight(t * (t - 1) * (t - 3) * -32768);
         tap.weights[3] = RoundWeight(t * (t - 1) * (t - 2) * 10922.666666666666);
-        // Counted from the same index: a quotient that rounds the other way would repeat a sample.
+        // Uses tap.index: an index of its own could be rounded the other way, and repeat a sample.
         tap.edgeFraction = double(int64_t{k} * (in - 1)) / (out - 1) - tap.index;
     }
     return taps;
@@ -113,7 +113,7 @@ template <class Pixmap>
 constexpr bool hasAlpha = Pixmap::components == 4;
 
 // Sums hold the units of one output sample times the largest sample value, which needs 64 bits only
-// for 16-bit samples and odd pairs of sizes.
+// for very long sides: with 16-bit samples, for more than 65,537 pixels.
 template <class Pixmap, class Sum>
 void AverageRowAreas(const AreaTable& table, const typename Pixmap::Component* in,
                      typename Pixmap::Component* out)
@@ -199,7 +199,7 @@ public:
 
     static bool CanHold(const AreaTable& table) { return table.HasNarrowSums(255) && table.unit <= 32767; }
 
-    // For as long as this object stays where it is.
+    // The result refers to this object, and is valid as long as that exists.
     VmAreas Get() const { return {m_starts.data(), m_weights.data(), int(m_groupCount), m_reciprocal}; }
 
 private:
@@ -209,8 +209,8 @@ private:
     std::vector<VmAreaWeights> m_weights;
 };
 
-// Averages areas in both directions, keeping only the narrowed rows that the next output row needs. False
-// when the sizes are not for it.
+// Averages areas in both directions, keeping only the narrowed rows that the next output row needs. Returns
+// false, and changes nothing, for sizes that it can't do.
 template <class Pixmap>
 bool ReduceInGroups(const Pixmap& in, Pixmap& out)
 {

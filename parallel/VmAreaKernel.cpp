@@ -84,7 +84,7 @@ void VmAverageRows(const uint8_t* const* rows, const VmAreas& areas, int y, int6
     const __m256i reciprocal = _mm256_set1_epi64x(static_cast<int64_t>(areas.reciprocal));
     const VmAreaWeights* const weights = areas.weights + int64_t{y} * areas.groupCount;
     for (int64_t x = 0; x < count; x += 8) {
-        // The last eight may be done in part already.
+        // The last eight samples may overlap with those before.
         const int64_t at = x < count - 8 ? x : count - 8;
         __m256i sums = _mm256_setzero_si256();
         for (int i = 0; i < areas.groupCount; ++i) {

@@ -1,8 +1,7 @@
 #pragma once
 
-// Makes a picture of one byte for each sample smaller: a pixel of the result is the exact average of the area
-// that it covers. Samples are weighed in groups, the same number of them for each average, where what lies
-// behind its area weighs nothing.
+// Makes a picture of 8-bit samples smaller: a pixel of the result is the exact average of the area that it
+// covers. Each average takes the same number of groups of samples; those behind its area have a weight of 0.
 
 #include "VmKernelSet.h"
 
@@ -10,21 +9,21 @@
 
 struct VmAreaWeights
 {
-    // Each pair of weights stands four times, once for each component of two samples. A group of two samples
-    // has the same weights in both halves.
+    // The weights of the four samples of a group, as a b a b a b a b c d c d c d c d: each pair once for each
+    // component of a pixel. A group of two samples has a and b in both halves.
     alignas(32) int16_t lanes[16];
 };
 
 struct VmAreas
 {
-    const int32_t* starts;        // the first sample of each average, and one more
-    const VmAreaWeights* weights; // of all groups of one average after the other
+    const int32_t* starts;        // first sample of each average, and one more: averages are made in pairs
+    const VmAreaWeights* weights; // of all groups of one average after the other, and of one more
     int groupCount;               // for each average
     uint64_t reciprocal;          // 2^32 / the sum of the weights of an average
 };
 
 // Makes `count` pixels with 3 or 4 components of a row, from groups of four pixels. Reads 16 bytes from the
-// start of each group, and writes up to 8 behind the last pixel.
+// start of each group, and writes up to 4 behind the last pixel.
 VM_DECLARE_KERNEL(void, VmAverageColumns, const uint8_t* in, int components, const VmAreas& areas, int count,
                   uint8_t* out)
 

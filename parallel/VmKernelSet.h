@@ -4,9 +4,9 @@
 // VM_DECLARE_KERNEL, defined inside `namespace VM_KERNEL_SET` and called through VM_KERNEL, which picks the
 // best set that this processor has.
 //
-// Kernels take plain pointers and use no inline function or template from any other header, the
-// standard library's included: the linker keeps one copy of such a function, and it could be one
-// that this processor can't run. Their own small functions stand in an anonymous namespace.
+// Kernels take plain data, and use no inline function or template from outside of their namespace, not even
+// from the standard library: the linker keeps one copy of such a function, and it could be one that this
+// processor can't run. Their own small functions stand in an anonymous namespace.
 
 #if defined(__x86_64__)
 #define VM_DECLARE_KERNEL(result, name, ...)                                                                 \
@@ -32,10 +32,10 @@
 // variable LUVARA_KERNELS lowers it ("1", "3"), to compare the sets with each other.
 int VmKernelLevel();
 
-// Whether this processor has the set.
+// Whether this processor has the set and LUVARA_KERNELS allows it.
 bool VmHasKernelLevel(int level);
 
-// Uses no better set than this from now on. Tells whether this processor has it.
+// Uses no better set than this from now on. Returns whether this one can be used.
 bool VmLimitKernelLevel(int level);
 
 template <class Function>

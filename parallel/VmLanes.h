@@ -1,14 +1,14 @@
 #pragma once
 
-// Vectors of 16-bit samples, as wide as the instruction set that a kernel is compiled for, and the
-// few operations on them that the compiler does not find by itself. Everything stands in the set's own
-// namespace, so that the linker can't exchange one set's function for another's.
+// Vectors of 16-bit samples, of the width of the instruction set that a kernel is compiled for, and the few
+// operations on them that the compiler does not find by itself. Everything stands in the set's own namespace,
+// so that the linker can't exchange one set's function for another's.
 
 #include <cstddef>
 #include <cstdint>
 
 #if defined(__AVX512BW__)
-// The compiler's own header starts from an undefined vector and is then warned about.
+// GCC warns of an uninitialized vector in its own header.
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wuninitialized"
 #pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
@@ -61,8 +61,8 @@ inline void StoreWide(int32_t* to, Wide value)
     *reinterpret_cast<WideAnywhere*>(to) = value;
 }
 
-// For the end of a row, where memory beyond it belongs to others: only the first `count` lanes, at most
-// all of them.
+// LoadFirst and StoreFirst leave out the lanes from `count` on: at the end of a row, the memory behind it
+// belongs to others.
 inline Samples LoadFirst(const int16_t* from, int count)
 {
     if (count >= laneCount)
@@ -152,7 +152,8 @@ inline Unsigned SubtractLimited(Unsigned a, Unsigned b)
 {
     return (Unsigned)VM_LANES(subs_epu16)((Whole)a, (Whole)b);
 }
-// Two vectors lane by lane, a0 b0 a1 b1 ...; which lanes count as first is for Narrow to undo.
+// FirstPairs and LastPairs join two vectors lane by lane, a0 b0 a1 b1 ... Which of the two returns which
+// lanes depends on the instruction set; Narrow restores the order.
 inline Samples FirstPairs(Samples a, Samples b)
 {
     return (Samples)VM_LANES(unpacklo_epi16)((Whole)a, (Whole)b);
@@ -387,7 +388,7 @@ Samples Interleave(Samples a, Samples b, Indices<i...>)
     return __builtin_shufflevector(a, b, ((half * laneCount + i) / 2 + (i % 2) * laneCount)...);
 }
 
-// The samples that stand `distance` beside those of `a`; `b` follows `a`.
+// The samples that stand `distance` places behind those of `a`, where `b` follows `a`.
 template <int distance, class Lanes, int... i>
 Lanes TakeShifted(Lanes a, Lanes b, Indices<i...>)
 {
@@ -399,7 +400,7 @@ Lanes TakeShifted(Lanes a, Lanes b, Indices<i...>)
 #endif
 }
 
-// The rows that the filters of a kernel still reach, going down the picture; a power of 2 of them.
+// The last rows that a kernel's filters need while it goes down the picture. Their number is a power of 2.
 struct Ring
 {
     int16_t* first;

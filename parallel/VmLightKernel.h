@@ -9,10 +9,11 @@
 struct VmLightSteps
 {
     const float* decode[3]; // the light, from 0 to 1, that a red, green or blue sample stands for
-    // How much of the light of the next colour and of the one after it takes the place of a colour's own: of
-    // green and blue in red, of blue and red in green. Greys keep theirs exactly.
+    // How much of a colour's own light is replaced by that of the next colour and of the one after it: in red
+    // by green and blue, in green by blue and red. Since it is an exchange, greys stay exactly as they are.
     float exchange[3][2];
-    // From light to samples, read at 65535 times its square root: light itself has no places for the shadows.
+    // From light to samples, indexed by 65535 times the square root of the light: light itself would have too
+    // few entries for the shadows.
     const uint16_t* encode;
 };
 
@@ -20,6 +21,6 @@ struct VmLightSteps
 VM_DECLARE_KERNEL(void, VmConvertColours, const uint16_t* const* from, int count, const VmLightSteps& steps,
                   uint16_t* const* to)
 
-// The same from the light on.
+// The same for colours that are given as light, from 0 to 1.
 VM_DECLARE_KERNEL(void, VmConvertLight, const float* const* light, int count, const VmLightSteps& steps,
                   uint16_t* const* to)

@@ -6,7 +6,7 @@ namespace VM_KERNEL_SET {
 
 namespace {
 
-// Exactly what files are read with, backwards: cut off or rounded otherwise, pictures change with every save.
+// The exact inverse of how bytes of files are read: with other rounding, each save would change the picture.
 inline uint8_t ToByte(int32_t sample)
 {
     return static_cast<uint8_t>((sample * 255 + 32768) >> 16);
@@ -26,7 +26,7 @@ void VmPackBytes(const uint16_t* const* rgb, int count, int pixelBytes, uint8_t*
 
 void VmPackYCbCr(const uint16_t* const* rgb, int count, uint8_t* pixels)
 {
-    // In rows first, which vectors can make.
+    // Each component first gets a row of its own, which the compiler can do with vectors.
     uint8_t rows[3][blockPixels];
     for (int start = 0; start < count; start += blockPixels) {
         const int blockCount = count - start < blockPixels ? count - start : blockPixels;

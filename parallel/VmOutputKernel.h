@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-// Pixels of one byte for each colour, and a full one behind them when they have four.
+// Pixels of three bytes (red, green and blue), or of four, of which the last one is 255.
 VM_DECLARE_KERNEL(void, VmPackBytes, const uint16_t* const* rgb, int count, int pixelBytes, uint8_t* pixels)
 
 // Pixels of JPEG files: lightness and two colour differences.

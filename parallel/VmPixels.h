@@ -66,8 +66,8 @@ inline Samples SwitchOffset(Samples difference)
     return difference ^ All(-32768);
 }
 
-// Calls `block` for the pixels of a row, not too many at a time to keep something about each of them, and
-// with the index of the first one.
+// Calls `block` for one piece of a row after the other, with the index of its first pixel. Pieces are short
+// enough to keep something about each pixel on the stack.
 constexpr int blockPixels = 128;
 template <class Block>
 void ForBlocks(const VmPixelRow& row, Block&& block)
@@ -78,8 +78,8 @@ void ForBlocks(const VmPixelRow& row, Block&& block)
     }
 }
 
-// Replaces samples by their entries in a table, in which the one for 0 is `zero`. Collecting eight results
-// for one store takes half the time of storing each.
+// Replaces samples by their entries in a table; `zero` points to the one for 0. Collecting eight results for
+// one store takes half the time of storing each.
 template <class Sample>
 void LookUp(const Sample* from, int16_t* to, int count, const int16_t* zero)
 {

@@ -19,7 +19,7 @@ public:
 
     bool HasPieces() const { return m_next.load(std::memory_order_relaxed) <= m_bottom; }
 
-    // The next piece. False when there is none.
+    // Works on the next piece. Returns false when there is none.
     bool WorkOnPiece()
     {
         const int64_t from = m_next.fetch_add(m_pieceRows);
@@ -40,7 +40,8 @@ public:
         }
     }
 
-    // For the thread that began the job, after all others have left it.
+    // Throws the exception that a piece has thrown, if any. For the thread that began the job, after all
+    // others have left it.
     void Rethrow() const
     {
         if (m_failure)

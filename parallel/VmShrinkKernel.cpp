@@ -23,7 +23,7 @@ void VmAddUpRows(const uint8_t* rows, ptrdiff_t stride, const int16_t* weights, 
 
 void VmAddUpColumns(const int16_t* sums, const VmShrinkColumns& columns, uint8_t* pixels)
 {
-    constexpr int bits = 20; // of both weights
+    constexpr int bits = 20; // 8 of the rows' weights and 12 of the columns'
     constexpr int start = VmSumOffset * VmWholeColumnWeight + (1 << (bits - 1));
     const int16_t* weight = columns.weights;
     const int length = columns.length;

@@ -8,11 +8,12 @@
 #include <cstddef>
 #include <cstdint>
 
-// What the weights of the rows, and those of the columns, that go into one pixel add up to. Sums of rows fit
-// 16 bits, of which the machine adds many at a time; those of columns keep what is behind the point.
+// The weights of all rows that go into one pixel add up to the first number, those of all columns to the
+// second. Sums of rows have to fit into 16 bits, of which the processor adds many at a time; sums of columns
+// have 32 bits, and room for finer weights.
 constexpr int VmWholeRowWeight = 1 << 8;
 constexpr int VmWholeColumnWeight = 1 << 12;
-// Taken away from the sums of rows.
+// Subtracted from the sums of rows, so that they fit into signed numbers.
 constexpr int VmSumOffset = 1 << 15;
 
 // Adds up rows of bytes, each with its weight. The stride counts bytes.

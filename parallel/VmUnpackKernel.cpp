@@ -5,7 +5,8 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-// 16 samples between the smallest and the largest of them. The others are steps above the smallest.
+// A packed block of 16 samples: the largest and the smallest, with their places, and the others as steps
+// above the smallest.
 struct Block
 {
     int max;
@@ -51,8 +52,8 @@ Block ReadBlock(const uint8_t* packed)
 
 #if defined(__AVX2__)
 
-// For each pair of places of the largest and the smallest sample: the step that each sample takes. The marker
-// makes none.
+// For each pair of places of the largest and the smallest sample: which step belongs to each of the 16
+// samples. 0x80 stands for no step.
 struct StepOrder
 {
     constexpr StepOrder()

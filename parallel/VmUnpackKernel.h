@@ -6,8 +6,8 @@
 
 #include <cstdint>
 
-// Expands codes of 11 bits to 14 bits. A code is compared with the thresholds and reduced by the offsets at
-// eight times its value; both are limited to 32767.
+// The curve that expands codes of 11 bits to 14 bits, in five straight pieces. Thresholds and offsets are for
+// eight times the code, and at most 32767.
 struct VmKnee
 {
     int16_t threshold[4];

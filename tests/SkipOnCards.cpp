@@ -59,7 +59,7 @@ const Need needs[] = {
       "ThumbnailItem.KeepsTheStarsOfWriteProtectedFiles", "TrashTest.LeavesFilesThatItCannotMove",
       "XpFileQueries.AnswerForTheUserWhoAsks", "XpIsDirectoryWritable.LeavesTheFolderAsItIs",
       "XpReplaceFile.GivesANewFileTheUsualPermissions", "XpReplaceFile.LosesNeitherFileWhenItFails"}},
-    // A test exchanges two of them, as when another card comes.
+    // These tests exchange two folders, as when another card comes.
     {"way to exchange two folders, or to tell them apart when they were made in the same second",
      {"BatchThreads.KeepTheirHandsOffOtherMemoryCards", "BatchThreads.ReplaceNoPictureOfAnotherMemoryCard",
       "Browser.SelectsNothingOnAnotherCardThatWasSelectedOnTheFormerOne",
@@ -71,7 +71,7 @@ const Need needs[] = {
      {"XpFile.ReachesBeyondFourGigabytes", "XpTiffTagManager.LeavesOutAValueThatWouldFillTheMemory"}},
     {"names with colons or without a coding",
      {"LabelInfo.StayWithOddNames", "ListFolderFiles.GivesThePicturesByName"}},
-    // So that what is known of their pictures is never used.
+    // Without such dates, the program never uses what it remembers of the pictures in a folder.
     {"dates that tell each change",
      {"Browser.OpensNoKnownPictureForItsStars", "Cache.ForgetsTheFoldersWrittenLongestAgo",
       "Cache.IsNoObstacleWhenItIsDamagedOrCannotBeWritten", "Cache.KnowsNoTextsWithNumbersInAnotherForm",

@@ -17,7 +17,7 @@
 
 namespace {
 
-// For the last labels, and for what a slow disk still has to write.
+// The program may take this long to end, while labels and files are still being written to a slow disk.
 constexpr unsigned longestEnd = 60; // seconds
 
 const pid_t program = getpid();
@@ -25,7 +25,7 @@ const pid_t program = getpid();
 [[noreturn]] void End(int status)
 {
     if (getpid() != program)
-        std::_Exit(status); // a copy of it that was to start another program
+        std::_Exit(status); // a fork of this program that was to start another one
     XpEndProcessWithin(longestEnd);
     if (!BfIsMainThread()) {
         CallOnMainThread(qApp, [status] { End(status); });
@@ -38,9 +38,9 @@ const pid_t program = getpid();
 
 } // namespace
 
-// Libraries call these when the display closes, in the middle of anything. The system's exit would destroy
-// what other threads still use, and its _exit would save nothing: so these take their place, for all but the
-// end of main.
+// Libraries call these when the display closes, in the middle of anything. They replace the system's
+// functions: its exit would destroy what other threads still use, and its _exit would save nothing. The
+// return from main doesn't call them.
 extern "C" void exit(int status) noexcept
 {
     End(status);
@@ -77,7 +77,7 @@ int main(int argc, char** argv)
     const GnomeSession session([&] { return controller.SettleSession(); });
     controller.Start(paths);
     const int result = QApplication::exec();
-    // Nobody sees the program any more, so that a slow disk may take its time.
+    // Nobody sees the program any more, so a slow disk may take a while.
     XpEndProcessWithin(longestEnd);
     return result;
 }

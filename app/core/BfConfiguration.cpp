@@ -23,7 +23,7 @@ XpString GetNumberedKey(XpString key, int number)
     return key;
 }
 
-// It was read, but holds no complete preferences.
+// Whether the file was read, but holds no complete preferences.
 bool IsDamaged(XpResult loadResult)
 {
     return loadResult == XpErrIniLoad || loadResult == XpErrGeneric;
@@ -31,7 +31,7 @@ bool IsDamaged(XpResult loadResult)
 
 } // namespace
 
-// What the file holds beside the lists.
+// The key in "config.xml" for each preference in Stored.
 struct BfConfiguration::Keys
 {
     static constexpr std::pair<const char*, int Stored::*> numbers[] = {
@@ -140,7 +140,7 @@ void BfConfiguration::LoadParameterPool()
         return;
     while (const XpSharedPtr<XpAbstractFSObj> file = folder.GetNextEntry()) {
         PoolItem item{file->GetFullPath(), {}};
-        XpIniDict root; // of anything: the folder is the user's
+        XpIniDict root; // may hold anything: users keep other files there, too
         if (file->IsHidden() || root.LoadFromFile(item.path) != XpOK ||
             item.parameters.LoadWithoutMessage(&root) != XpOK)
             continue;

@@ -15,13 +15,13 @@ struct tagTrimmingInclinationStatus
 {
     bool EnableTrimming = false;
     bool EnableGrid = false;
-    XpRect TrimRect; // in image pixels, top first
+    XpRect TrimRect; // in image pixels
     double InclinationDegree = 0;
     int aspectRatioPos = 0;
 };
 
-// The user's preferences: kept in "config.xml", loaded at launch and saved at quit. Any thread reads and sets
-// single ones. The lists of programs and of the parameter pool belong to the main thread.
+// The user's preferences: kept in "config.xml", loaded at launch and saved at quit. Any thread may read and
+// set single ones, but the list of programs and the parameter pool belong to the main thread.
 class BfConfiguration : public XpSerialize, public BfSingleInstance<BfConfiguration>
 {
 public:
@@ -40,68 +40,68 @@ public:
     int GetActivePaletteAlpha() const { return Get(&Stored::activePaletteAlpha); }
     int GetInactivePaletteAlpha() const { return Get(&Stored::inactivePaletteAlpha); }
 
-    // Switches of the engine. The picture is the same with and without the first and the last.
+    // Switches of the engine; none changes the finished picture. SIMD and the memory cache save time,
+    // pre-development shows a rough picture first, and nothing reads the others.
     bool IsSIMDAvailable() const;
     bool GetUseSIMD() const { return Get(&Stored::useSimd); }
     void SetUseSIMD(bool use);
     bool GetUseOldEngine() const { return Get(&Stored::useOldEngine); }
-    void SetUseOldEngine(bool use); // develops the current image again when it changes
+    void SetUseOldEngine(bool use); // develops the current raw file again when it changes
     bool GetUsePreDevelopment() const { return Get(&Stored::usePreDevelopment); }
     void SetUsePreDevelopment(bool use) { Set(&Stored::usePreDevelopment, use); }
     bool GetUseMemoryCache() const { return Get(&Stored::useMemoryCache); }
-    void SetUseMemoryCache(bool use); // develops the current image again when it changes
+    void SetUseMemoryCache(bool use); // develops the current raw file again when it changes
     void ResetGlobalMabikiMode() { Set(&Stored::globalMabikiMode, false); }
     bool GetDevelopmentInitMode() const { return false; }
-    // Develops the current image again. The document manager sets it, and clears it when it goes.
+    // Sets the function that develops the current raw file again. The document manager calls this.
     void SetRedevelop(std::function<void()> redevelop) { m_redevelop = std::move(redevelop); }
 
-    // Where images for other programs are written; the user's pictures unless one was chosen.
+    // The folder for images written for other programs: the user's pictures unless another was chosen.
     XpString GetExportDirPath() const;
     void SetExportDirPath(const XpString& path) { Set(&Stored::exportDirPath, path); }
-    // Of the browser.
+    // The folder that was opened last in the browser, with which the next start begins.
     XpString GetCurrentFolder() const { return Get(&Stored::currentFolder); }
     void SetCurrentFolder(const XpString& folder) { Set(&Stored::currentFolder, folder); }
 
-    // The layout of the browser: 1 the grid alone, 2 beside a preview.
+    // The layout of the browser: 1 the grid alone, 2 a large preview above one row of thumbnails.
     int GetDefaultMode() const { return Get(&Stored::defaultMode); }
     void SetDefaultMode(int viewMode) { Set(&Stored::defaultMode, viewMode); }
     int GetStartViewMode() const; // 1 or 2, whatever is stored
 
-    // What the lightbox shows above the preview. The lightbox sets these and tells its views.
+    // What the lightbox shows on top of the preview. The lightbox sets these and tells its views.
     bool GetShowNavigator() const { return Get(&Stored::showNavigator); }
     void SetShowNavigator(bool show) { Set(&Stored::showNavigator, show); }
     int GetGridMode() const { return Get(&Stored::gridMode); } // 0 none, 1 small, 2 medium, 3 large
-    void SetGridMode(int mode);                                // any other is none
+    void SetGridMode(int mode);                                // any other number counts as 0
     bool GetShowHistogram() const { return Get(&Stored::showHistogram); }
     void SetShowHistogram(bool show) { Set(&Stored::showHistogram, show); }
 
     tagTrimmingInclinationStatus GetTrimmingSettings() const { return Get(&Stored::trimming); }
     void SetTrimmingSettings(const tagTrimmingInclinationStatus& status) { Set(&Stored::trimming, status); }
 
-    // The programs that images can be sent to. An index lies below the count.
+    // The programs that images can be sent to. Indexes must be below the count.
     static constexpr int mostRegisteredApplications = 3;
     int GetRegisteredApplicationCount() const { return int(m_applications.size()); }
     BfExportParameters* GetRegisteredApplication(int index) { return &m_applications[index]; }
     void AddRegisteredApplication(const BfExportParameters& application);
     void ClearRegisteredApplications() { m_applications.clear(); }
 
-    // The parameter pool: the settings files in the user's settings folder (XpGetSettingsFolder), in the
-    // order of their names, each named like its file. An index lies below the count.
+    // The parameter pool: the development settings from the files in the user's settings folder
+    // (XpGetSettingsFolder), sorted by name. Each is named like its file. Indexes must be below the count.
     int GetParameterPoolCount() const { return int(m_pool.size()); }
     BfDevelopmentParameters* GetParameterPoolItem(int index) { return &m_pool[index].parameters; }
     // Moves the file to the Trash. The entry stays when that fails.
     XpResult RemoveParameterPoolItem(int index);
-    // Reads the folder anew. Whoever has written a settings file calls it.
+    // Reads the settings folder again. To be called after a settings file was written.
     void LoadParameterPool();
 
-    // The dictionary "Configuration". What a file of another version lacks stays as it was. One without the
-    // counts of its lists, or with a value of the wrong kind, is refused, and everything stays. Loading
-    // empties the parameter pool.
+    // These read and write the dictionary "Configuration". Preferences that it lacks keep their values. Load
+    // fails and changes nothing when the counts of the lists are missing or a value is of the wrong kind;
+    // otherwise it also empties the parameter pool.
     XpResult Load(XpIniElement* root) override;
     XpResult Save(XpIniElement* root) override;
-    // No file that could not be loaded is lost when the program quits. The user learns of it. What is no
-    // "Configuration" stays beside the new file; what could not be read at all stays in its place, and
-    // saving answers the reason.
+    // The user is told when the file can't be loaded. SaveToFile then keeps a damaged file beside the new
+    // one. It doesn't replace one that could not be read at all, but returns the reason.
     XpResult LoadFromFile(const XpString& path) override;
     XpResult SaveToFile(const XpString& path) override;
 
@@ -126,7 +126,7 @@ private:
         bool showNavigator = true;
         int gridMode = 0;
         bool showHistogram = false;
-        tagTrimmingInclinationStatus trimming; // only the two switches
+        tagTrimmingInclinationStatus trimming; // only its two switches are saved
     };
     struct Keys;
 
@@ -153,13 +153,13 @@ private:
     void ApplyEngineSwitches() const;
     void LoadApplications(const XpIniElement& entry, int count);
 
-    mutable std::mutex m_mutex; // guards the next one
+    mutable std::mutex m_mutex; // guards m_stored
     Stored m_stored;
 
     std::vector<BfExportParameters> m_applications;
     std::vector<PoolItem> m_pool;
     std::function<void()> m_redevelop;
-    XpResult m_fileState = XpOK; // what the last load said
+    XpResult m_fileState = XpOK; // why "config.xml" could not be loaded; XpOK otherwise
 };
 
 inline BfConfiguration* BfGetConfiguration() // null when there is none

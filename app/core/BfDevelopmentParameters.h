@@ -19,10 +19,10 @@ public:
     BfDevelopmentParameters& operator=(const BfDevelopmentParameters& other);
     std::unique_ptr<BfDevelopmentParameters> Clone() const;
 
-    // 0 off, 1 on with all amounts 0, 2 on with an amount.
+    // 0 off, 1 on with automatic amounts (all 0), 2 on with the user's.
     int GetNrOption() const { return m_nrOption; }
     void SetNrOption(int option) { m_nrOption = option; }
-    // Finds the option that the amounts stand for.
+    // Sets the option to match the noise reduction settings.
     virtual void UpdateNrOption();
 
     void Set(const quor_velmic::VmUserParameter& block, int kvdModeAsShot, int kvdShadowAsShot,
@@ -34,7 +34,7 @@ public:
     XpResult LoadWithoutMessage(XpIniElement* root);
     XpResult Save(XpIniElement* root) override;
 
-    // All that the image offers.
+    // Adds all picture styles that the image offers.
     void AddColorModes(const quor_velmic::IVmImage& image);
     std::vector<int> GetColorModes() const { return GetColorModeKeys(); }
 

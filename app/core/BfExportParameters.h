@@ -4,14 +4,14 @@
 #include "XpGeometry.h"
 #include "XpSerialize.h"
 
-// How an image is written: for another program, by Save As, or by a batch job. A value.
+// How an image is written: for another program, by Save As, or by a batch job.
 class BfExportParameters : public XpSerialize
 {
 public:
-    // Of the program that gets the image; empty otherwise.
+    // The name of the program that gets the image; empty for other exports.
     const XpString& GetName() const { return m_name; }
     void SetName(const XpString& name) { m_name = name; }
-    // Of that program, or of the output.
+    // The path of that program; empty for other exports.
     const XpString& GetPath() const { return m_path; }
     void SetPath(const XpString& path) { m_path = path; }
 
@@ -20,10 +20,10 @@ public:
     void SetType(int type) { m_type = type; }
     XpColorSpace GetColorSpace() const { return XpColorSpace(m_colorSpace); }
     void SetColorSpace(XpColorSpace colorSpace) { m_colorSpace = colorSpace; }
-    // For each channel, 8 or 16. Files may hold others.
+    // Bits for each channel: 8 or 16. Settings from files may hold other numbers.
     int GetBitCount() const { return m_bitCount; }
     void SetBitCount(int bitCount) { m_bitCount = bitCount; }
-    // Of a JPEG: 0 low, 1 middle, 2 high, 3 best.
+    // The quality of a JPEG: 0 low, 1 middle, 2 high, 3 best.
     int GetQuality() const { return m_quality; }
     void SetQuality(int quality) { m_quality = quality; }
 
@@ -32,7 +32,8 @@ public:
     XpResult Load(XpIniElement* root) override;
     XpResult Save(XpIniElement* root) override;
 
-    // For this one export, never stored: the part of the image to write, and whether only that part.
+    // For this one export, never stored. The rectangle is the part of the image to write if m_bTrimming is
+    // set, else it has the size of the written image. Empty for the whole image in its own size.
     XpRect m_targetRect;
     bool m_bTrimming = false;
 

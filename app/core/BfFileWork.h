@@ -4,14 +4,15 @@
 
 #include <memory>
 
-// What other threads write for the user. An end of the program that nobody has planned lets it pass.
+// Work of other threads that must not be cut short, such as writing the user's files. Even when the program
+// has to end at once, it waits for this.
 inline XpUrgentWork& BfGetFileWork()
 {
     static XpUrgentWork work;
     return work;
 }
 
-// For whoever begins such work: to be kept until it has ended.
+// To be called when such work begins. The returned object is kept until the work has ended.
 inline std::unique_ptr<XpUrgentWork::Run> BfBeginFileWork()
 {
     return std::make_unique<XpUrgentWork::Run>(BfGetFileWork());

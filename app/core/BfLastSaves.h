@@ -2,8 +2,8 @@
 
 #include "XpUrgentWork.h"
 
-// What is still to be saved at the end of the program. Whoever reads pictures only for the screen lets it
-// pass.
+// The last save of stars and labels, when the program ends. Threads that read pictures only for the screen
+// wait until it is done.
 inline XpUrgentWork& BfGetLastSaves()
 {
     static XpUrgentWork saves;

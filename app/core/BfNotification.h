@@ -7,13 +7,13 @@
 
 #include <atomic>
 
-class BfDocument; // a name only: this floor never looks inside
+class BfDocument; // only the name: this folder doesn't know the class
 
 // Who a notification comes from: a document of the edit layout or of the lightbox.
 class BfDocumentObject : public BfObject
 {
 public:
-    virtual BfDocument* AsDocument() { return nullptr; } // BfDocument answers itself
+    virtual BfDocument* AsDocument() { return nullptr; } // BfDocument returns itself
 };
 
 enum bfNotificationType : xpint32
@@ -27,12 +27,12 @@ enum bfNotificationType : xpint32
     BF_TYPE_THUMBNAIL = 7,
 };
 
-// The one message that crosses threads and layers. Any thread builds one and posts it
-// (BfPostNotification); the observers get it on a dispatch thread and may keep it. Only the marks and
-// the answer change afterwards, from any thread.
+// A message between threads and layers: an event, a prompt for the user, or the progress of some work. Any
+// thread builds one and posts it (BfPostNotification); the observers get it on a dispatch thread and may keep
+// it. Afterwards only its marks (handled, cancelled), answer and progress change, from any thread.
 //
-// A waitable notification is offered to every observer. Any other stops at the first that handles it,
-// unless it is broadcast.
+// The sender of a waitable notification can wait for an answer, and every observer gets it. Any other stops
+// at the first observer that handles it, unless it is broadcast.
 class BfNotification : public BfObject
 {
 public:
@@ -47,7 +47,7 @@ public:
         return data ? &data->GetValue() : nullptr;
     }
 
-    // The sender if it is an open document; always empty for lightbox and thumbnail notifications.
+    // The sender if it is a BfDocument, open or closed; empty for lightbox and thumbnail notifications.
     XpSharedPtr<BfDocument> GetDocument() const;
 
     bool IsWaitable() const { return m_isWaitable; }
@@ -55,17 +55,17 @@ public:
 
     bool IsHandled() const { return m_isHandled; }
     void SetHandled(bool isHandled) { m_isHandled = isHandled; }
-    // The operation that it reports was cancelled.
+    // Whether the operation that this reports on was cancelled.
     bool IsCancelled() const { return m_isCancelled; }
     void Cancel() { m_isCancelled = true; }
 
-    // The answer: the bit of the pressed button. It ends every wait for it, also one that begins later.
+    // Answers with the bit of the pressed button (bfPromptFlags). This ends every Wait, even a later one.
     void SetResult(int result);
     int GetResult() const { return m_result; }
-    // Waits for the answer, in whole seconds: -1 as long as it takes, 0 only looks. The main thread
-    // serves its calls meanwhile, so that it can show the very question that it waits for. XpErrSyncBusy
-    // when no answer came in time, XpErrFile when the notification isn't waitable. When the program
-    // quits, or nobody delivers notifications, the answer is BF_PROMPT_CANCEL.
+    // Waits for the answer for so many seconds: -1 as long as it takes, 0 not at all. The main thread runs
+    // its waiting calls meanwhile (BfCallOnMainThread), so that it can show the very question that it waits
+    // for. XpErrSyncBusy when no answer came in time, XpErrFile when the notification isn't waitable. When
+    // the program quits, or nobody delivers notifications, the answer is BF_PROMPT_CANCEL.
     XpResult Wait(int timeout = -1);
 
 protected:
@@ -119,7 +119,7 @@ public:
     }
 };
 
-// How far an operation is. One may be posted again and again while its value rises.
+// How far an operation is. The same object may be posted again and again, with a higher value each time.
 class BfNotificationProgress : public BfNotification
 {
 public:
@@ -147,8 +147,8 @@ public:
     const XpString& GetMessage() const { return m_message; }
     void SetMessage(const XpString& message) { m_message = message; }
 
-    // The text of a check box with which the user does without this prompt from now on, and the name
-    // under which that is remembered. No text, no check box.
+    // The text of a check box with which the user turns this prompt off for good, and the name under which
+    // that is remembered. Without a text there is no check box.
     const XpString& GetCheckMessage() const { return m_checkMessage; }
     void SetCheckMessage(const XpString& message) { m_checkMessage = message; }
     const XpString& GetCheckSignature() const { return m_checkSignature; }
@@ -199,7 +199,7 @@ public:
     }
 };
 
-// One of the three above, ready to be posted or asked.
+// Makes one of the three prompts above, ready to be posted or asked.
 template <class Prompt>
 XpSharedPtr<Prompt> BfMakePrompt(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
                                  const XpString& message, int buttons = BF_PROMPT_OK)

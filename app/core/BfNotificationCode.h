@@ -2,9 +2,9 @@
 
 #include "XpTypes.h"
 
-// What a notification is about. The first range names commands and long operations, and is also the
-// tag of the palettes' controls that give them; a prompt or a progress report carries the code of its
-// operation. The second range are events, with the type of what they carry.
+// What a notification is about. Codes from 10001 on are commands and long operations: most prompts and
+// progress reports carry the code of their operation, and controls in palettes have that of their command as
+// their tag. Codes from 20001 on are events; beside them stands the type of the value that they carry.
 enum bfNotificationCode : xpint32
 {
     BF_COMMAND_UNFINISHED = 10001, // an edit that still goes on, such as a slider being dragged
@@ -44,8 +44,8 @@ enum bfNotificationCode : xpint32
     BF_COMMAND_DEVELOP_NR_ENABLE = 10038,
     BF_COMMAND_VERSION_EDIT = 10041,
     BF_COMMAND_DEVELOP_SHADING_RADIUS = 10042,
-    BF_COMMAND_DEVELOP_SHADING_CENTRAL = 10043,    // a control only; its command is the one before
-    BF_COMMAND_DEVELOP_SHADING_PERIPHERAL = 10044, // a control only, too
+    BF_COMMAND_DEVELOP_SHADING_CENTRAL = 10043,    // only a control's tag: its command is _SHADING_RADIUS
+    BF_COMMAND_DEVELOP_SHADING_PERIPHERAL = 10044, // the same
     BF_COMMAND_MOVE_FILES = 10045,
     BF_COMMAND_SAVE_SETTINGS = 10047,
     BF_COMMAND_SAVE_TO = 10048,
@@ -55,8 +55,8 @@ enum bfNotificationCode : xpint32
     BF_NOTIFY_IMAGE_ROTATED = 20003,
     BF_NOTIFY_DOCUMENT_CLOSED = 20004,
     BF_NOTIFY_FILE_SAVED = 20006,
-    BF_NOTIFY_EMBEDDED_PROFILE = 20007, // a question: the file holds a colour profile that nobody knows
-    BF_NOTIFY_COMMAND_HISTORY_CHANGED = 20008, // the BfCommand, if there was one
+    BF_NOTIFY_EMBEDDED_PROFILE = 20007,        // a question about an unknown colour profile in the file
+    BF_NOTIFY_COMMAND_HISTORY_CHANGED = 20008, // BfCommand, if one was done or undone
     BF_NOTIFY_IMAGE_UPDATED = 20009,
     BF_NOTIFY_DEVELOPMENT_CHANGED = 20010, // bfDevelopmentEffectFlags
     BF_NOTIFY_ZOOM_CHANGED = 20011,
@@ -125,7 +125,7 @@ enum bfNotificationCode : xpint32
     BF_NOTIFY_BROWSER_CLEARED = 20132,
     BF_NOTIFY_TIME_PREFERENCES_CHANGED = 20135,
 
-    // Nothing posts these. Their numbers stay taken.
+    // Nothing posts these, but their numbers must not be used for others.
     BF_NOTIFY_VIEW_FRAME_CHANGED = 20017,
     BF_NOTIFY_BROWSER_FILTER_LISTS_CLEARED = 20097,
     BF_NOTIFY_BROWSER_FILTER_LISTS_PENDING = 20119,
@@ -138,9 +138,9 @@ enum bfDevelopmentEffectFlags : xpint32
     BF_EFFECT_NONE = 0,
     BF_EFFECT_ALL_TILES = 1,     // the development itself
     BF_EFFECT_DISPLAY_TILES = 2, // only how it is shown
-    BF_EFFECT_DETAIL = 3,        // after changes of sharpness and noise reduction
+    BF_EFFECT_DETAIL = 3,        // after undo or redo of sharpness and noise reduction
     BF_EFFECT_DISPLAY = 6,       // after changes of how the picture is shown
-    BF_EFFECT_PICTURE = 7,       // after all others
+    BF_EFFECT_PICTURE = 7,       // after most other changes
 };
 
 // A question to the user: its buttons and one icon. The answer is the bit of the pressed button.
@@ -151,7 +151,7 @@ enum bfPromptFlags : xpint32
     BF_PROMPT_YES = 4,
     BF_PROMPT_NO = 8,
     BF_PROMPT_YES_TO_ALL = 16,
-    BF_PROMPT_RETURN_CANCELS = 0x100, // or answers No: a key pressed in passing must destroy nothing
+    BF_PROMPT_RETURN_CANCELS = 0x100, // Return presses Cancel or No, and so destroys nothing by accident
     BF_PROMPT_ICON_INFORMATION = 0x1000,
     BF_PROMPT_ICON_WARNING = 0x2000,
     BF_PROMPT_ICON_ERROR = 0x3000,

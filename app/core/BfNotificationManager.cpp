@@ -34,7 +34,7 @@ void BfNotificationManager::RemoveObserver(IBfNotificationObserver* observer)
 
 void BfNotificationManager::RemoveAndDeleteObserver(std::unique_ptr<IBfNotificationObserver> observer)
 {
-    // Both go after the lock: whoever drops the last of them deletes the observer.
+    // Declared before the lock, and so destroyed after it is released: this may delete the observer.
     const XpSharedPtr<IBfNotificationObserver> owner = std::move(observer);
     Observers removed;
 
@@ -70,7 +70,7 @@ void BfNotificationManager::Stop()
         queue->arrived.notify_one();
         if (queue->thread.joinable())
             queue->thread.join();
-        // Nobody adds to it any more. What goes may be the last to hold a document, which posts.
+        // Without the lock, since this may delete a document, which posts. Nothing is added any more.
         queue->notifications.clear();
     }
 }
@@ -85,7 +85,7 @@ void BfNotificationManager::Dispatch(Queue& queue)
 {
     for (;;) {
         XpSharedPtr<BfNotification> notification;
-        Observers observers; // as they are now: one that is added meanwhile gets the next notification
+        Observers observers; // a copy: an observer that is added meanwhile gets the next notification
         {
             std::unique_lock lock(m_mutex);
             queue.arrived.wait(lock, [&] { return m_isTerminating || !queue.notifications.empty(); });

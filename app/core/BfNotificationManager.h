@@ -11,8 +11,8 @@
 #include <thread>
 #include <vector>
 
-// Whoever receives notifications. Update runs on a dispatch thread, also on both at once, and must not
-// throw or wait for the main thread.
+// Receives notifications. Update runs on one of the manager's two dispatch threads, or on both at the same
+// time, and must neither throw nor wait for the main thread.
 class IBfNotificationObserver
 {
 public:
@@ -29,14 +29,15 @@ class BfNotificationManager : public BfSingleInstance<BfNotificationManager>
 {
 public:
     BfNotificationManager();
-    ~BfNotificationManager(); // stops
+    ~BfNotificationManager(); // calls Stop
 
     void AddObserver(IBfNotificationObserver* observer);
-    // It is not called again, but a call that runs goes on: who deletes an observer hands it over instead.
+    // A call of the observer's Update may still be running afterwards, or about to begin. So an observer that
+    // is to be deleted goes to RemoveAndDeleteObserver instead.
     void RemoveObserver(IBfNotificationObserver* observer);
-    // Removes the observer at once and deletes it when no running delivery can hold it any more, on the
-    // calling thread or on a dispatch thread. So its destructor must not wait for a worker that may
-    // itself wait for an answer.
+    // Removes the observer at once, and deletes it when no running delivery uses it any more, on the calling
+    // thread or on a dispatch thread. So its destructor must not wait for a worker that may itself wait for
+    // the user's answer.
     void RemoveAndDeleteObserver(std::unique_ptr<IBfNotificationObserver> observer);
 
     void Post(const XpSharedPtr<BfNotification>& notification);
@@ -45,13 +46,14 @@ public:
     // ends every wait for an answer with BF_PROMPT_CANCEL, and drops all that is posted, now and later.
     void Stop();
     bool IsTerminating() const { return m_isTerminating; }
-    // When there is nobody to answer any more: ends every wait for that, also later ones, with
-    // BF_PROMPT_CANCEL. All else goes on.
+    // To be called when there is no user any more: each question, also a later one, is answered with
+    // BF_PROMPT_CANCEL. Events are still delivered.
     void StopAsking();
     bool IsAsking() const { return m_isAsking; }
 
 private:
-    // Deliveries share it with the list. Whoever drops the last hold deletes what was handed over.
+    // An observer in the list. Running deliveries share it, so that an observer that was handed over for
+    // deletion lives until they have ended.
     struct Registration
     {
         explicit Registration(IBfNotificationObserver* registered) : observer(registered) {}
@@ -75,7 +77,7 @@ private:
     std::mutex m_mutex;    // guards the observers and both queues
     Observers m_observers; // newest first
     Queue m_events;
-    Queue m_questions; // the waitable ones
+    Queue m_questions; // the waitable notifications
     std::atomic<bool> m_isTerminating = false;
     std::atomic<bool> m_isAsking = true;
 };
@@ -87,10 +89,10 @@ inline BfNotificationManager* BfGetNotificationManager()
 }
 
 void BfPostNotification(const XpSharedPtr<BfNotification>& notification);
-// Posts what most events are: an internal notification for every observer that no one waits for.
+// Posts an ordinary event: an internal notification that every observer gets, and that nobody waits for.
 void BfPostEvent(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
                  const XpSharedPtr<BfObject>& data = {});
-// The same for the events of the lightbox, which have no sender.
+// Posts an event that every observer gets, of the type BF_TYPE_LIGHTBOX and without a sender.
 void BfPostLightboxEvent(bfNotificationCode code);
 void BfPostProgress(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code, int percent);
 // Posts a question and returns the answer; BF_PROMPT_CANCEL when the program quits meanwhile. From any

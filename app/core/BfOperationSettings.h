@@ -8,7 +8,7 @@
 enum bfViewMode : xpint32
 {
     BF_VIEW_MODE_THUMBNAIL = 1, // the grid alone
-    BF_VIEW_MODE_LIGHTBOX = 2,  // the grid beside a large preview
+    BF_VIEW_MODE_LIGHTBOX = 2,  // a large preview above one row of thumbnails
     BF_VIEW_MODE_EDIT = 3,      // documents in tabs
 };
 

@@ -20,7 +20,7 @@ std::function<int(int, const XpString&)> showDialog;
 std::function<BfFileSteps> runSteps;
 std::function<BfSlowWork> runSlowWork;
 
-// To be called without the lock.
+// Copies one of the functions above, which can then be called without the lock.
 template <class Function>
 Function Copy(const Function& function)
 {
@@ -28,7 +28,7 @@ Function Copy(const Function& function)
     return function;
 }
 
-// Gives the lock back while the call runs.
+// Runs the first waiting call, with the lock released meanwhile. False when there is none.
 bool RunMainThreadCall(std::unique_lock<std::mutex>& lock)
 {
     if (mainThreadCalls.empty())
@@ -37,7 +37,7 @@ bool RunMainThreadCall(std::unique_lock<std::mutex>& lock)
     mainThreadCalls.pop_front();
     lock.unlock();
     call();
-    call = nullptr; // what it holds goes without the lock too
+    call = nullptr; // what it has captured is destroyed without the lock, too
     lock.lock();
     return true;
 }
@@ -144,7 +144,7 @@ bool BfWaitUntil(const std::function<bool()>& condition, double seconds)
 
 void BfWakeWaiters()
 {
-    // With the lock, so that no waiting thread is between looking and falling asleep.
+    // With the lock, so that no thread misses this between checking its condition and falling asleep.
     const std::lock_guard lock(mutex);
     changed.notify_all();
 }

@@ -4,8 +4,9 @@
 
 #include <functional>
 
-// What only the shell can do for the core: show a message box or the progress of a job, and run something on
-// the main thread. It installs these functions before anything else starts; tests install their own.
+// What only the shell (ui/shell), which knows Qt, can do for the code in app/: show a message box or the
+// progress of a job, and run something on the main thread. It installs these functions before anything else
+// starts; tests install their own.
 
 void BfSetMessageDialog(std::function<int(int flags, const XpString& message)> dialog);
 // The functions behind BfRunFileSteps and BfRunSlowWork.
@@ -13,34 +14,35 @@ using BfFileSteps = size_t(const XpString& title, size_t count, const std::funct
 using BfSlowWork = void(const XpString& text, const std::function<void()>& work);
 void BfSetFileSteps(std::function<BfFileSteps> run);
 void BfSetSlowWork(std::function<BfSlowWork> run);
-// Called on any thread when a call waits for the main thread, which then calls BfRunWaitingCalls.
+// `wake` is called on any thread when a call is waiting. It has the main thread call BfRunWaitingCalls.
 void BfSetMainThreadWaker(std::function<void()> wake);
 
 // Shows a message at once and returns the bit of the pressed button (bfPromptFlags); BF_PROMPT_CANCEL
 // without a shell. For the main thread; all others ask with BfAskUser.
 int ShowMessageDialog(int flags, const XpString& message);
 
-// Does something with each of many files. The main thread has others do it, with several files at once: when
-// that takes longer than a moment, the user sees under this title how far it is, and may stop it. Returns how
-// many were done: all without a shell.
+// Calls `step` with each number below `count`, for instance to do something with each of many files. When the
+// main thread asks for this, other threads do several steps at once, and after a moment a window with this
+// title shows how far they are and lets the user stop them. Returns how many steps were done.
 BfFileSteps BfRunFileSteps;
 
-// Does what takes long when a disk is slow. On the main thread, where the window would freeze meanwhile, the
-// shell has another thread do it, and shows this text when it takes longer than a moment. The work may ask
-// the user, and doesn't throw.
+// Does work that takes long when a disk is slow, and returns when it is done. When the main thread asks for
+// this, another thread does the work, so that the window doesn't freeze, and the text is shown if it takes
+// longer than a moment. The work may ask the user, but must not throw.
 BfSlowWork BfRunSlowWork;
 
-// The thread on which the program started.
+// Whether the caller runs on the thread on which the program started.
 bool BfIsMainThread();
-// Any thread. The calls run in turn, also while the program quits: one that shows something asks
+// Has the main thread run the call later. Any thread may ask for this. The calls begin in the order in which
+// they came (while one waits, the next ones run), also while the program quits: one that shows something asks
 // BfNotificationManager::IsAsking first.
 void BfCallOnMainThread(std::function<void()> call);
-// Runs one waiting call, on the main thread; false when there is none.
+// Runs one waiting call; false when there is none. Only the main thread may call this.
 bool BfDispatchPostedNotifyEvent();
 void BfRunWaitingCalls();
 
-// Waits until the condition holds, or for so many seconds; whether it holds. The main thread runs its
-// calls meanwhile. The condition is asked with a lock held, so it only looks at atomic values. Whoever
-// changes one of them calls BfWakeWaiters.
+// Waits until the condition holds, or for so many seconds (-1: as long as it takes), and returns whether it
+// holds. The main thread runs its waiting calls meanwhile. The condition is checked with a lock held, so it
+// must only read atomic values. Whoever changes one of them calls BfWakeWaiters.
 bool BfWaitUntil(const std::function<bool()>& condition, double seconds = -1);
 void BfWakeWaiters();

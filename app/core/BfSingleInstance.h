@@ -2,8 +2,8 @@
 
 #include <atomic>
 
-// The base of a class of which the program has one object. It remembers that object while it lives, so
-// that everyone finds it who sees the class; tests make only those they need.
+// The base of a class of which the program has one object. All code that knows the class can get that object
+// from it, as long as the object lives. Tests make only the objects that they need.
 template <class T>
 class BfSingleInstance
 {

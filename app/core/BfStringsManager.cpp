@@ -6,7 +6,7 @@ namespace {
 
 constexpr xpint32 longestText = 1022;
 
-// By bits 8 to 13 of a result code.
+// The sections of the messages, by bits 8 to 14 of a result code.
 constexpr const char* errorSections[] = {
     "Errors/Generic", "Errors/File", "Errors/Thread",       nullptr,
     "Errors/Memory",  "Errors/Ini",  "Errors/DocumentRead",

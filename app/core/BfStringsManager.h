@@ -16,7 +16,7 @@ public:
     {
         return LimitLength(XpFormatText(GetString(key), arguments...));
     }
-    // The message for a result code. The texts of most codes name the file: give its name.
+    // The message for a result code. Most messages name a file: pass its name as the argument.
     template <class... Arguments>
     XpString FormatErrorMessage(int code, const Arguments&... arguments) const
     {
@@ -52,5 +52,5 @@ XpString BfGetErrorString(int code, const Arguments&... arguments)
     return strings ? strings->FormatErrorMessage(code, arguments...) : XpString();
 }
 
-// Empty for an unknown one.
+// The name that the user sees; empty for an unknown colour space.
 XpString BfGetColorSpaceName(XpColorSpace colorSpace);

@@ -5,12 +5,12 @@
 #include <mutex>
 
 // The way from a core object to its window: two functions and the owner that they are called with. The
-// owner detaches itself before it goes. Any thread may call every method, and the functions run on that
-// thread, without a lock.
+// owner detaches itself before it is destroyed. Any thread may call every method, and the functions run on
+// that thread, without a lock.
 class BfUIPlug
 {
 public:
-    // Answers whether the owner handled the notification. The pointer is valid during the call only.
+    // Returns whether the owner handled the notification. The pointer is valid during the call only.
     using NotifyCallback = bool (*)(XpSharedPtr<BfNotification>* notification, void* context);
     using UpdateCallback = void (*)(void* context);
 
@@ -19,7 +19,7 @@ public:
     BfUIPlug(const BfUIPlug&) = delete;
     BfUIPlug& operator=(const BfUIPlug&) = delete;
 
-    // Three nulls detach the owner: no call begins afterwards, but one that runs is not waited for.
+    // Three nulls detach the owner. A call that another thread has begun may still reach it afterwards.
     void SetCallbacks(NotifyCallback notify, UpdateCallback update, void* context);
 
     // Both do nothing without an owner, or once the program quits.

@@ -27,7 +27,7 @@ void BfView::Update(const XpSharedPtr<BfNotification>& notification)
 
 void BfView::SetDocument(const XpSharedPtr<BfDocument>& document)
 {
-    XpSharedPtr<BfDocument> previous = document; // goes after the lock: it may be the last to hold it
+    XpSharedPtr<BfDocument> previous = document; // freed without the lock: this may delete the document
     const XpSingleLock lock(&m_viewLock);
     m_document.swap(previous);
 }

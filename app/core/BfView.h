@@ -4,10 +4,9 @@
 #include "BfUIPlug.h"
 #include "XpCriticalSection.h"
 
-// The base of every view model: the core's side of a window, palette or dialog. It knows the document
-// that its window shows and hands the notifications of that document, and those of none, to the window.
-// Most view models override Update and decide for themselves. A plain one serves windows that need no
-// more.
+// The base of every view model: the core's side of a window, palette or dialog. It knows the document that
+// its window shows, and hands to the window the notifications of that document and those that belong to none.
+// Most view models override Update and decide for themselves; windows that need no more use a plain BfView.
 class BfView : public IBfNotificationObserver, public BfUIPlug
 {
 public:
@@ -19,7 +18,7 @@ public:
 
     void Update(const XpSharedPtr<BfNotification>& notification) override;
 
-    // Any thread.
+    // Any thread may call these two.
     virtual void SetDocument(const XpSharedPtr<BfDocument>& document);
     XpSharedPtr<BfDocument> GetDocument() const;
 

@@ -20,8 +20,8 @@ struct Key
     int32_t highest = 100;
 };
 
-// All that a set has, as far as the palettes go. Any style will do: pictures that lack it keep their
-// own. "EffectMode" is written too, but the program offers no effects to read.
+// Settings that are stored as single numbers, with their ranges. Any picture style is allowed: pictures that
+// lack it keep their own. "EffectMode" is written, too, but never read, since the program offers no effects.
 constexpr Key keys[] = {
     {"ColorModeByNum", &VmUserParameter::ColorModeByNum, INT32_MIN, INT32_MAX},
     {"WhiteBalanceMode", &VmUserParameter::WhiteBalanceMode, 1, 13},
@@ -59,7 +59,8 @@ XpString GetPointKey(int index)
     return key;
 }
 
-// Whether the correction can be chosen: 1 on, 2 off.
+// Whether the distortion correction can be switched on (1) and off (2). It can't without lens data (0), and
+// when it is always on (-1).
 bool HasLensData(const VmUserParameter& block)
 {
     return block.DistortionCorrection == 1 || block.DistortionCorrection == 2;
@@ -67,7 +68,7 @@ bool HasLensData(const VmUserParameter& block)
 
 bool IsInUnitRange(double value)
 {
-    return value >= 0 && value <= 1; // and a number
+    return value >= 0 && value <= 1; // false for NaN, too
 }
 
 } // namespace

@@ -11,8 +11,9 @@
 // offers. A value: panes, versions and commands hold copies. The program uses it as
 // BfDevelopmentParameters.
 //
-// The lock makes every method safe for any thread. GetUserParameter and GetToneCurve lead past it: who
-// shares a set between threads changes it under a lock of its own, or works on a copy.
+// Any thread may call the methods: a lock guards the settings. It doesn't guard what GetUserParameter and
+// GetToneCurve point to. Whoever shares a set between threads changes that under a lock of their own, or
+// works on a copy.
 class XpDevelopmentParameters : public XpSerialize
 {
 public:
@@ -27,16 +28,16 @@ public:
     XpDevelopmentParameters(const XpDevelopmentParameters& other);
     XpDevelopmentParameters& operator=(const XpDevelopmentParameters& other);
 
-    // The title of a settings file or pool entry, the text of a version.
+    // The title of a settings file or pool entry, or of what the parameters viewer shows.
     XpString GetName() const;
     void SetName(const XpString& name);
 
-    // Takes over the settings of a version. The other four are those of the image's own version, as the
-    // camera stored them.
+    // Takes over the settings of a version, and the dynamic range settings (KVD) of the picture as shot.
     virtual void Set(const quor_velmic::VmUserParameter& block, int kvdModeAsShot, int kvdShadowAsShot,
                      int kvdHiliteAsShot, int kvdShadowDetailAsShot);
-    // Applies the settings of another set to this image: name and picture styles stay. So does the
-    // distortion correction when one of the two images has no lens data (0).
+    // Takes over the settings of another set, with the chosen picture style, but neither its name nor its
+    // list of styles. The distortion correction stays, too, unless it can be switched in both images (1 or
+    // 2).
     virtual void CopyAdjustments(const XpDevelopmentParameters& other);
 
     // Never null.
@@ -50,7 +51,7 @@ public:
     }
     void SetToneCurve(int channel, const quor_velmic::VmToneCurve& curve);
 
-    // VmColorMode; 0 for a stored number outside -1 to 30.
+    // The picture style, a VmColorMode; 0 when the stored number lies outside -1 to 30.
     int GetColorModeByNum() const;
     void SetColorModeByNum(int mode);
     void GetPeripheralIllumination(int* centralRadius, int* centralStrength, int* peripheralStrength) const;
@@ -62,12 +63,14 @@ public:
     XpColorSpace FindColorModeValue(int mode) const;
     std::vector<int> GetColorModeKeys() const;
 
-    // The dictionary "DevelopmentParameters" of settings files and of the clipboard. Settings that it lacks
-    // get their defaults. One without a name or a curve is refused, and everything stays as it was.
+    // These read and write the dictionary "DevelopmentParameters" of settings files and of the clipboard.
+    // Settings that it lacks get their defaults, but the distortion correction and unreadable curves stay as
+    // they are. Load fails, for instance when the name or a curve is missing, without changing anything.
     XpResult Load(XpIniElement* root) override;
     XpResult Save(XpIniElement* root) override;
 
-    // Single settings as the user reads them. Those of a switched-off group are empty.
+    // Single settings as texts for the user. Those of the noise reduction are empty when it is off, those of
+    // the dynamic range (KVD) unless it is manual.
     XpString FormatTemperatureAdjust() const { return FormatSigned(&Block::TemperatureAdjust); }
     XpString FormatColorRendering() const { return FormatSigned(&Block::ColorRendering); }
     XpString FormatSaturation() const { return FormatSigned(&Block::Saturation); }

@@ -18,7 +18,7 @@ public:
     int GetUndoCount() const;
     int GetRedoCount() const;
 
-    // The next command to undo or redo. Like all that give a command, empty when there is none.
+    // The next command to undo or redo; empty when there is none, as in the functions below.
     XpSharedPtr<BfCommand> PeekUndo() const { return GetUndoCommand(0); }
     XpSharedPtr<BfCommand> PeekRedo() const { return GetRedoCommand(0); }
     // Index 0 is the next one, 1 the one after it.
@@ -27,7 +27,7 @@ public:
     // All commands in the order in which they were done, those to redo last.
     XpSharedPtr<BfCommand> GetCommandAt(int index) const;
 
-    // Forgets what could be redone.
+    // Adds a command that was done. What could be redone is forgotten.
     void Push(const XpSharedPtr<BfCommand>& command);
     void ClearRedo();
     void MoveUndoToRedo();
@@ -38,13 +38,13 @@ public:
     bool IsEdited() const;
     bool HasCommandsForVersion(xpint32 versionId) const;
 
-    // The end of a gesture, as of a drag on a slider: from now on nothing is merged into the command on top.
+    // Ends a gesture, such as a drag on a slider: nothing more is merged into the command on top.
     void FinishUnfinished();
-    // The end of a gesture that has changed nothing. `id` is that of the wrapped command; another one stays.
+    // Ends a gesture that changed nothing: removes an unfinished command on top if it wraps one with this id.
     void DiscardUnfinished(int id);
 
 private:
     mutable XpCriticalSection m_lock;
-    std::vector<XpSharedPtr<BfCommand>> m_undo; // the next one last, in both
+    std::vector<XpSharedPtr<BfCommand>> m_undo; // in both stacks, the last command is the next to take
     std::vector<XpSharedPtr<BfCommand>> m_redo;
 };

@@ -43,7 +43,7 @@ XpResult BfCommandProcessor::Execute(const XpSharedPtr<BfCommand>& command)
         return result;
     BfCommandHistory& history = *document->GetCommandHistory();
     if (MergeIntoTop(history, command))
-        history.ClearRedo(); // it would bring back the settings from before this change
+        history.ClearRedo(); // a redo would bring back the settings from before this change
     else
         history.Push(command);
     BfPostEvent(document, BF_NOTIFY_COMMAND_HISTORY_CHANGED, command);

@@ -11,9 +11,9 @@ class BfCommand;
 class BfCommandProcessor
 {
 public:
-    // An unfinished command goes into the one on top of the history, when that takes it.
+    // Does the command. An unfinished one is merged into the command on top of the history if possible.
     XpResult Execute(const XpSharedPtr<BfCommand>& command);
-    // These take the command on top of the undo and the redo stack.
+    // `command` is the one on top of the undo or the redo stack.
     XpResult Undo(const XpSharedPtr<BfCommand>& command);
     XpResult Redo(const XpSharedPtr<BfCommand>& command);
 };

@@ -2,8 +2,8 @@
 
 #include "BfCommand.h"
 
-// Wraps a command of a gesture that still goes on, as a drag on a slider: the next one of the same kind is
-// merged into it, so that the whole gesture is one step of the history.
+// Wraps a command of a gesture that still goes on, such as a drag on a slider: the next one of the same kind
+// is merged into it, so that the whole gesture is one step of the history.
 class BfCommandUnfinished : public BfCommand
 {
 public:

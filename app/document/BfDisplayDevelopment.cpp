@@ -25,7 +25,7 @@ namespace {
 // From this scale on the rough picture, an eighth of the full one, is too blurred to judge anything.
 constexpr double tooLargeForRough = 0.5;
 
-// Goes to the first observer that handles it.
+// Posts an event that stops at the first observer that handles it.
 void PostToOne(const XpSharedPtr<BfDocument>& sender, bfNotificationCode code)
 {
     BfPostNotification(std::make_shared<BfNotificationInternal>(sender, code, nullptr, false, false));
@@ -47,7 +47,8 @@ BfDisplayDevelopment::BfDisplayDevelopment(BfDocument& document, const XpSharedP
 
 bool BfDisplayDevelopment::Start()
 {
-    // Tiles come on top of what a development that was given up has left.
+    // An earlier development, which was given up, may have left a rough picture that isn't on the display
+    // yet. Taking the lock puts it there, before the new tiles come.
     if (m_document.IsRoughPictureWaiting()) {
         const BfDisplayLock display(m_document);
     }
@@ -61,7 +62,7 @@ bool BfDisplayDevelopment::Start()
     const uint32_t type = EngineImageTypeFromFileKind(m_document.GetFileKind());
     if (type == VmImageTypePNX) {
         request.requestWord = type | VmRenderModeRough;
-        // Before the start: a small picture may be finished before that returns.
+        // Set before the start, since a small picture may be finished before Start returns.
         m_isRoughAwaited = IsRoughPictureWanted();
         // Without memory for them all, tiles are shown as they come.
         if (m_display && m_display->GetXpPixmap() && !IsRoughPictureOffered())
@@ -123,7 +124,8 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
                            result.imageRect, result.imageRect, nullptr);
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_PREVIEW);
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_SMALL);
-    // Windows show the small picture itself, and tiles soon cover the whole display.
+    // The display is only filled when somebody reads it: windows show the small picture itself, and tiles
+    // soon cover the whole display.
     if (m_isRoughAwaited) {
         m_document.SetRoughPicture([display = m_display, picture, finished = m_finished] {
             ScalePixmapNearest(display->GetXpPixmap(), picture->GetXpPixmap(), *finished);
@@ -164,7 +166,7 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
 
     const bool isRaw = m_document.GetFileKind() == BF_FILE_KIND_RAW;
     if (!isRaw) {
-        // There is no rough picture to count, or for the navigator.
+        // JPEG and TIFF files have no rough picture for the histogram and the navigator.
         m_document.GetImage(0)->ComputeHistograms(m_display->GetXpPixmap());
         MakeSmallPicture();
         PostToOne(result.document, BF_NOTIFY_HISTOGRAM_UPDATED);
@@ -198,7 +200,8 @@ void BfDisplayDevelopment::ShowGatheredPicture()
     PostToOne(BfDocument::GetCurrent(), BF_NOTIFY_RENDERING_COMPLETED);
 }
 
-// It is still needed when there was no memory for a tile.
+// Forgets the rough picture once tiles cover the whole display. Where there was no memory for a tile, it is
+// still needed.
 void BfDisplayDevelopment::DropCoveredRoughPicture()
 {
     int64_t missing = m_display ? int64_t{m_display->GetWidth()} * m_display->GetHeight() : 0;
@@ -213,7 +216,7 @@ void BfDisplayDevelopment::DropCoveredRoughPicture()
 
 void BfDisplayDevelopment::MakeSmallPicture() const
 {
-    constexpr xpint32 longestSide = 480; // of a navigator on a fine screen
+    constexpr xpint32 longestSide = 480; // twice that of a navigator on a fine screen
     const xpint32 width = m_display->GetWidth();
     const xpint32 height = m_display->GetHeight();
     XpSize size;
@@ -230,7 +233,7 @@ void BfDisplayDevelopment::OnProgressRendering(VmHandle, uint32_t mode, double f
 {
     const BfEngineCall call;
     if (mode != VmRenderModeFull) {
-        // It may have ended without a picture: then the tiles are all there is.
+        // The rough development may have ended without a picture: then the tiles are shown without it.
         const auto current = BfDocument::GetCurrent();
         if (fraction > 0.9999 && m_isRoughAwaited.exchange(false) &&
             (!current || current.get() == &m_document))

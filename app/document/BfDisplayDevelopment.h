@@ -28,12 +28,12 @@ class BfDisplayDevelopment : private quor_velmic::IVmRendererCallback
 public:
     BfDisplayDevelopment(BfDocument& document, const XpSharedPtr<quor_velmic::IVmImage>& image);
 
-    // Begins with a rough picture of a raw file, and then with the full one, in the middle of what is
-    // visible. False when the engine refuses the full one. The display shows the rough one if the user wants
-    // that, and if it is not enlarged so much that it would hide the sharp one that is there; histogram,
-    // navigator and versions live on it in any case.
+    // Starts to develop the full picture, from the middle of what is visible; false when the engine refuses
+    // it. Raw files also get a rough picture, mostly first, for histogram, navigator and version thumbnail.
+    // The display shows it, too, if the preferences allow that, but not in place of a sharp picture that is
+    // shown large.
     [[nodiscard]] bool Start();
-    // Of the rough and the full picture, which may end in any order.
+    // The requests for the rough and the full picture, which may end in any order.
     std::array<quor_velmic::VmHandle, 2> GetHandles() const
     {
         return {m_rough.GetHandle(), m_full.GetHandle()};
@@ -47,11 +47,11 @@ private:
                              const quor_velmic::VmRectT<int>* rectInSet,
                              const quor_velmic::VmRectT<int>* rectInImage) override;
     void OnProgressRendering(quor_velmic::VmHandle handle, uint32_t mode, double fraction) override;
-    // The tile arrives all the same, and the user sees it.
+    // Nothing is reported: what arrives is shown, and elsewhere the rough or the old picture stays.
     void OnErrorRendering(quor_velmic::VmHandle, uint32_t, quor_velmic::error) override {}
 
     quor_velmic::VmPointT<int> GetFocus() const;
-    static bool IsRoughPictureOffered(); // by the preferences
+    static bool IsRoughPictureOffered(); // whether the preferences ask for it
     bool IsRoughPictureWanted() const;
     void ShowRoughPicture(const Result& result);
     void ShowTile(const Result& result);
@@ -65,16 +65,16 @@ private:
     const XpSharedPtr<BfVersionData> m_version; // the one whose settings are developed; may be empty
     const int m_orientation;
     std::optional<XpRect> m_aspectRect;
-    // The tiles stay out of sight until the rough picture is there, or old and new parts would stand side by
-    // side.
+    // While this is true, tiles are not shown yet: they would stand beside parts of the old picture, which
+    // the rough one is about to replace.
     std::atomic<bool> m_isRoughAwaited = false;
 
-    // For users who want to see finished pictures only: all tiles, until they are copied to the display.
-    // Empty when each is shown at once.
+    // The tiles for users who want to see finished pictures only; copied to the display at the end.
+    // Empty when each tile is shown at once.
     XpPixmapNSImageRGBA8 m_gathered;
 
-    // The parts of the display, or of the gathered picture, that hold the full one. Several tiles are added
-    // at the same time, guarded by the lock; whoever holds the display alone reads them without it.
+    // The parts of the display, or of m_gathered, to which tiles of the full picture have been copied.
+    // Threads that add tiles take the lock; whoever holds the display alone reads the list without it.
     std::mutex m_lock;
     const XpSharedPtr<std::vector<XpRect>> m_finished = std::make_shared<std::vector<XpRect>>();
 

@@ -21,7 +21,7 @@ enum bfFileKind : int
 // By the extension, in any letter case.
 bfFileKind BfGetFileKind(const XpString& path);
 
-// One tab: what is kept of a file while its document is closed, and what documents built from it share. The
+// One tab: what is kept of a file while its document is closed, and what all documents of the tab share. The
 // main thread changes it; the members that other threads reach have their own locks.
 class BfDocSummary
 {
@@ -31,10 +31,10 @@ public:
     BfDocSummary(const BfDocSummary&) = delete;
     BfDocSummary& operator=(const BfDocSummary&) = delete;
 
-    // The next document takes all from the file again, and nothing of what was done in this tab.
+    // Forgets what was done in this tab: the next document takes everything from the file again.
     void ForgetEdits();
-    // Whether another program has written into the file, whose revision is this one now. A file that has gone
-    // isn't outdated.
+    // Whether another program has written into the file since it was read or saved. `revision` is its present
+    // one (XpGetFileRevision). A file that has gone isn't outdated.
     bool IsOutdated(const XpString& revision) const;
 
     int m_fileKind;
@@ -42,19 +42,21 @@ public:
     XpString m_sourcePath; // the file with the picture's data
     const XpFilePlace m_place;
     XpString m_name;       // for the user
-    XpString m_revision;   // as the file was read, or saved; empty before
-    XpChosenFile m_origin; // the file that was read last
+    XpString m_revision;   // of the file when it was read or saved; empty before
+    XpChosenFile m_origin; // the file that was read last, to tell it from one on another memory card
 
     BfVersionStack m_versionStack;
     BfCommandHistory m_commandHistory;
     BfImageSelection m_selection;
     BfViewSettings m_viewSettings;
 
-    bool m_bModified = false;   // there are changes to save
+    // Whether there are changes to save. While the document is open, this is only known a moment later.
+    bool m_bModified = false;
     bool m_bSaved = false;      // the file was written anew since the document was opened
     bool m_bIncomplete = false; // a part of the picture was missing or damaged when it was read
 
-    // A document was closed: what follows is its state, and the next document takes it over.
+    // Whether a document of this tab was closed. What follows is then its state, which the next document
+    // takes over.
     bool m_bClosedBefore = false;
     uint64_t m_fingerprint = 0; // of the samples
     int m_orientation = 0;

@@ -23,7 +23,7 @@ namespace {
 std::mutex currentLock; // guards the next one
 XpSharedPtr<BfDocument> currentDocument;
 
-// Makes calls for the engine's threads that these must not wait for.
+// A thread that makes calls for which the engine's threads must not wait.
 class BackgroundThread
 {
 public:
@@ -46,7 +46,7 @@ public:
         m_calls.push_back(std::move(call));
         if (m_isRunning)
             return;
-        // It has left its loop.
+        // The former thread has left its loop, and ends at once.
         if (m_thread.joinable())
             m_thread.join();
         m_thread = std::thread(&BackgroundThread::Run, this);
@@ -89,7 +89,7 @@ XpSharedPtr<BfDocument> BfDocument::GetCurrent()
 
 void BfDocument::SetCurrent(XpSharedPtr<BfDocument> document)
 {
-    // The former one goes without the lock: it waits for the engine, which asks for the current document.
+    // The former document is freed without the lock: it waits for the engine, which asks for the current one.
     const std::lock_guard guard(currentLock);
     currentDocument.swap(document);
 }
@@ -136,7 +136,7 @@ void BfDocument::SetEngineImage(const XpSharedPtr<IVmImage>& image)
     if (image != GetEngineImage()) {
         ReleaseRenderBuffers();
         m_hasRendered = false;
-        XpSharedPtr<IVmImage> former = image; // goes without the lock
+        XpSharedPtr<IVmImage> former = image; // freed without the lock
         const std::lock_guard guard(m_lock);
         m_engineImage.swap(former);
     }
@@ -159,7 +159,7 @@ void BfDocument::PostProgress(int percent)
 void BfDocument::SetRoughPicture(std::function<void()> fill)
 {
     const std::lock_guard guard(m_lock);
-    m_fillDisplay.swap(fill); // the former one goes without the lock
+    m_fillDisplay.swap(fill); // the former one is freed without the lock
 }
 
 bool BfDocument::IsRoughPictureWaiting() const
@@ -207,7 +207,7 @@ void BfDocument::StartDisplay()
     if (!image)
         return;
     m_display = std::make_unique<BfDisplayDevelopment>(*this, image);
-    // Before the start: a small picture may be finished before that returns.
+    // Set before the start, since a small picture may be finished before Start returns.
     m_isRendering = true;
     if (m_display->Start()) {
         StartOutdatedThumbnails(); // of a version that was left before it had its picture
@@ -225,7 +225,8 @@ bool BfDocument::StopRendering()
 
 void BfDocument::ResumeRendering()
 {
-    // Whoever changes the picture meanwhile would not begin anew what has begun here.
+    // Waits for the end of any change. A development that began in the middle of one would show an outdated
+    // picture, and ContinueRendering, which follows the change, would start no other.
     const XpSingleLock operation(&m_operationLock);
     const std::lock_guard guard(m_renderingLock);
     if (m_isRendering && !m_display)

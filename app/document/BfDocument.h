@@ -18,7 +18,7 @@
 #include <stop_token>
 #include <vector>
 
-class BfDocumentReader; // names only: this floor never looks inside
+class BfDocumentReader; // only the names: this folder doesn't know the classes
 class BfDocumentWriter;
 
 class BfDisplayDevelopment;
@@ -35,18 +35,18 @@ class VmUserParameter;
 //
 // Locks, outermost first:
 // - the operation lock, recursive: held around each whole check-and-change;
-// - the state lock. A thread that holds it, no matter how, never takes it for reading;
+// - the state lock. Only a thread that holds it for writing may take it again, and only for writing;
 // - the lock with which rendering starts and stops, inside the document;
 // - the leaves: the render-result lock, which guards the display's pixels, and the locks inside images and
-//   versions. Who holds one neither starts nor stops rendering.
+//   versions. Whoever holds one neither starts nor stops rendering.
 // The engine's threads take only the leaves.
 class BfDocument : public BfDocumentObject
 {
 public:
-    // The only way to make one: when the engine happens to hold the last reference, another thread deletes
-    // the document, because it waits for the engine before it goes.
+    // The only way to make a document. If its last reference ends on a thread of the engine, another thread
+    // deletes the document, because its destructor waits for the engine.
     static XpSharedPtr<BfDocument> Create(const XpSharedPtr<BfDocSummary>& summary);
-    // Waits for that other thread. At the end, when the engine holds nothing any more.
+    // Waits until that other thread has deleted its documents. To be called when the engine has ended.
     static void FinishDeletions();
 
     // The document in the window; empty when there is none. Any thread may ask.
@@ -58,10 +58,12 @@ public:
     XpCriticalSection* GetOperationLock() { return &m_operationLock; }
     // XpReadLock holds it for reading, XpSingleLock for writing.
     XpRwLock* GetStateLock() { return &m_stateLock; }
-    // For whoever writes the display's pixels where nobody else does. All others take a BfDisplayLock.
+    // Held for reading by threads that copy tiles to the display: tiles never overlap. All others take a
+    // BfDisplayLock.
     XpRwLock* GetRenderResultLock() { return &m_renderResultLock; }
 
-    // Open from the start; closed when it could not be read, or by the user.
+    // False until the file has been read (BfDocumentManager::OpenDocument sees to that), when that has
+    // failed, and after the document was closed.
     bool IsOpen() const { return m_isOpen; }
     void SetOpen(bool isOpen) { m_isOpen = isOpen; }
 
@@ -82,61 +84,63 @@ public:
     // Whether the file is of an older raw format, which a save converts.
     bool IsLegacyRaw() const;
 
-    // The main thread's.
+    // Only for the main thread.
     XpSharedPtr<BfDocumentReader> GetReader() const { return m_reader; }
     void SetReader(const XpSharedPtr<BfDocumentReader>& reader) { m_reader = reader; }
     XpSharedPtr<BfDocumentWriter> GetWriter() const { return m_writer; }
     void SetWriter(const XpSharedPtr<BfDocumentWriter>& writer) { m_writer = writer; }
 
-    // The opened file; empty until a reader attaches it. Whoever uses it for longer than a call keeps the
-    // pointer.
+    // The file as the engine has opened it. Empty until a reader attaches it, and again once the document is
+    // closed. Whoever uses it for longer than a call keeps the pointer.
     XpSharedPtr<quor_velmic::IVmImage> GetEngineImage() const;
-    // Ends the engine's work on the image before. Pane 0 takes the settings of the file's current version,
-    // also when the same image is attached again. Empty takes the image away.
+    // Replaces the engine's image, or takes it away when empty, and ends the engine's work on the former one.
+    // Pane 0 takes the settings of the file's current version, also when the same image is attached again.
     void SetEngineImage(const XpSharedPtr<quor_velmic::IVmImage>& image);
     bool SupportsFeature(int colorMode) const;
 
     // Development for the display
 
-    // Develops pane 0 with its present settings: a rough picture first, and then the full one from its
-    // middle. What was being developed for the display is given up.
+    // Develops pane 0 with its present settings: for raw files a rough picture first, and then the full one,
+    // from the middle of what is visible. What was being developed for the display is given up.
     void StartRendering();
-    // Makes sure of that for the picture as it is now, without beginning anew what is under way or done:
-    // whoever changes the picture has called StopRendering before.
+    // Calls StartRendering, unless the picture as it is now is developed already, or being developed. Whoever
+    // changes the picture has called StopRendering before.
     void ContinueRendering();
-    // When it returns, no further result arrives. Developments for output go on. True when a development was
-    // cut short and its end has been announced.
+    // Gives up the development for the display: no further result arrives when this returns. Developments for
+    // output go on. Returns whether a development was cut short, by this call or an earlier one; its progress
+    // was then reported as 100 %.
     bool StopRendering();
     // Starts again what StopRendering has cut short, if nobody has done so.
     void ResumeRendering();
-    // Ends all of the engine's work for this document, also that for output and for the versions' thumbnails.
+    // Ends the engine's work for the display and for the versions' thumbnails, and asks that for output to
+    // stop.
     void ReleaseRenderBuffers();
     // Waits for the full picture, if one is being developed.
     void WaitForFullRendering();
-    bool IsRendering() const { return m_isRendering; }
-    // Whether finished parts of it appear on the display one by one meanwhile.
+    bool IsRendering() const { return m_isRendering; } // also after StopRendering has cut it short
+    // Whether tiles appear on the display one by one while the picture is being developed.
     bool IsGrowing() const { return m_isRendering && !m_isGathering; }
     // Whether anything has been developed for the display since the file was read.
     bool HasRenderedImage() const { return m_hasRendered; }
-    // Whether the display was last filled with the rough picture, on which the full one then grows.
+    // Whether the latest rough picture was put on the display, for the full one to grow on.
     bool IsRoughPictureShown() const { return m_isRoughShown; }
 
     // Develops small pictures of the versions in the background. The edited one gets its picture with the
     // display.
     void StartVersionThumbnails();
 
-    // The display's picture at the size of the camera's previews, upright as in the file; empty on failure.
+    // The display's picture at the size of the camera's previews, turned as in the file; empty on failure.
     XpSharedPtr<XpPixmapNSImageRGBA8> MakeVersionPreview();
 
-    // Development for output. These return when the whole picture is there, on any thread. An incomplete
-    // picture is never returned: the answer is empty when the engine refused or failed, when there was no
-    // memory, and when StopOutput was called meanwhile.
+    // Development for output. Any thread may call these; they return when the whole picture is there. An
+    // incomplete picture is never returned: the result is empty when the engine refused or failed, when there
+    // was no memory, and when StopOutput was called meanwhile.
 
-    // `mode` is VmRenderModeFull for the picture inside its frame, VmRenderModeRough for an eighth of its
+    // `mode` is VmRenderModeFull for the picture in full size, VmRenderModeRough for an eighth of its
     // size (raw files only). It is turned by `orientation` quarter turns and then by `angle` degrees.
-    // `document` may be empty: it only learns of the progress, and can stop it. A caller who gives a `stop`
-    // of his own stops it with that alone. The image must live until this returns. An empty `part` stands for
-    // the whole picture.
+    // `document` may be empty: it only learns of the progress, and its StopOutput ends the work. With a
+    // `stop`, only that ends it. The image must live until this returns. An empty `part` stands for the whole
+    // picture.
     static XpSharedPtr<XpPixmapBase>
     DevelopForOutput(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage* image, int outputType,
                      XpColorSpace colorSpace, double angle, const quor_velmic::VmUserParameter* parameters,
@@ -162,7 +166,8 @@ private:
     static void Delete(BfDocument* document);
 
     static void PostProgress(int percent);
-    // `fill` spreads it over the parts of the display that are not finished, before somebody reads them.
+    // `fill` copies the rough picture to all parts of the display that have no tile yet. It is called when
+    // somebody is about to read them.
     void SetRoughPicture(std::function<void()> fill);
     bool IsRoughPictureWaiting() const;
     void FillDisplay();  // with the render-result lock held for writing
@@ -186,7 +191,7 @@ private:
 
     XpCriticalSection m_operationLock;
     XpRwLock m_stateLock;
-    XpRwLock m_renderResultLock; // tiles never overlap, so they share it
+    XpRwLock m_renderResultLock; // shared by threads that copy tiles
 
     mutable std::mutex m_lock; // a leaf; guards the next three
     XpSharedPtr<quor_velmic::IVmImage> m_engineImage;
@@ -198,8 +203,8 @@ private:
     std::vector<std::unique_ptr<BfVersionThumbnail>> m_versionThumbnails;
 };
 
-// Holds the display's pixels alone, for a short time: for whoever reads, turns or replaces them. What the
-// development has not finished shows its rough picture then.
+// Held for a short time to read, turn or replace the display's pixels, which no other thread touches then.
+// Parts that aren't developed yet show the rough picture, if there is one: JPEG and TIFF files have none.
 class [[nodiscard]] BfDisplayLock
 {
 public:
@@ -212,7 +217,6 @@ private:
     const XpSingleLock m_lock;
 };
 
-// The VmImageType with which the engine opens a bfFileKind, and that of an opened image's format version. 0
-// for what it doesn't know.
+// The VmImageType for a bfFileKind, and that for the format version of an opened image; 0 for unknown ones.
 uint32_t EngineImageTypeFromFileKind(int kind);
 uint32_t EngineImageTypeFromFormatVersion(int version);

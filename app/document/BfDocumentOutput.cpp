@@ -17,7 +17,7 @@ using namespace quor_velmic;
 
 namespace {
 
-// Takes neighbouring pixels, which begin there, on any of the engine's threads.
+// Stores neighbouring pixels, the first of which lies at x, y. Called on any of the engine's threads.
 using StorePixels = std::function<void(int x, int y, const BfOutputColors::Planes& pixels, int count)>;
 
 // Hands on the tiles of one picture. They never overlap, so the engine's threads need no lock here.

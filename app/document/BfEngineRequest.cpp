@@ -8,7 +8,7 @@ thread_local int BfEngineCall::s_depth = 0;
 
 BfEngineRequest::~BfEngineRequest()
 {
-    // Also when it has ended: its last call may still be running.
+    // Even when all results have arrived, the engine's last callback may still be running: this waits for it.
     if (m_handle != VmHandleNone)
         CancelRendering(m_handle);
 }

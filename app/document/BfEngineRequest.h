@@ -8,8 +8,8 @@ namespace quor_velmic {
 struct VmRenderRequest;
 }
 
-// A request to the engine that ends with this object: from then on nothing is delivered. As the last member
-// of its receiver it goes first, while the receiver is still whole.
+// A request to the engine, which ends when this object is destroyed: from then on nothing is delivered.
+// Declare it after all that takes its results, so that it is destroyed first.
 class BfEngineRequest
 {
 public:
@@ -18,9 +18,9 @@ public:
     BfEngineRequest& operator=(const BfEngineRequest&) = delete;
     ~BfEngineRequest();
 
-    // Once. False when the engine refuses it.
+    // To be called once. Returns false when the engine refuses the request.
     [[nodiscard]] bool Start(const quor_velmic::VmRenderRequest& request);
-    // Returns when it has ended, which is soon after a stop.
+    // Returns when the request has ended, which is soon after a stop.
     void Wait(const std::stop_token& stop) const;
     quor_velmic::VmHandle GetHandle() const { return m_handle; }
 
@@ -28,8 +28,8 @@ private:
     quor_velmic::VmHandle m_handle = quor_velmic::VmHandleNone;
 };
 
-// Stands in every function that the engine calls, before any pointer to a document: the last one of these
-// must not delete the document there, because a document waits for the engine.
+// To be declared in functions that the engine calls, before any pointer to a document. If that pointer is the
+// last one, another thread deletes the document, whose destructor waits for the engine.
 class BfEngineCall
 {
 public:

@@ -64,7 +64,7 @@ void BfVersionData::SetPreview(const XpPixmapNSImageRGBA8* picture)
 void BfVersionData::ClearPreview()
 {
     auto look = std::make_shared<BfVersionLook>(GetThumbnail());
-    XpSharedPtr<XpPixmapNSImageRGBA8> former; // these go without the lock
+    XpSharedPtr<XpPixmapNSImageRGBA8> former; // both are freed without the lock
     const std::lock_guard guard(m_lock);
     m_look.swap(look);
     m_preview.swap(former);

@@ -26,22 +26,22 @@ public:
     const BfDevelopmentParameters* GetParameters() const { return &m_parameters; }
     void SetParameters(const BfDevelopmentParameters& parameters) { m_parameters = parameters; }
 
-    // Of the last change. Files know no other date of a version.
+    // The date of the last change, the only one that files keep for a version.
     XpDateTime GetModified() const;
     void SetModified(const XpDateTime& date);
 
     // Takes over the version at this place of the file; the place becomes its id.
     void Set(quor_velmic::IVmImage& image, xpint32 id);
 
-    // Copies share it, until the settings of one of them change.
+    // How the version looks. Copies of the version share it until the settings of one of them change.
     XpSharedPtr<BfVersionLook> GetLook() const;
     XpSharedPtr<XpPixmapNSImageRGBA8> GetThumbnail() const { return GetLook()->GetThumbnail(); }
     void MakeThumbnail(const XpPixmapNSImageRGBA8* source) { GetLook()->MakeThumbnail(source); }
 
-    // The developed picture of the version as it was left; empty when its settings have changed since.
+    // The developed picture that SetPreview was given; empty when the settings have changed since.
     XpSharedPtr<XpPixmapNSImageRGBA8> GetPreview() const;
     void SetPreview(const XpPixmapNSImageRGBA8* picture); // null changes nothing
-    // For whoever changes the settings: from now on the thumbnail is outdated, too.
+    // To be called when the settings change: from then on the thumbnail is outdated, too.
     void ClearPreview();
 
     XpSharedPtr<BfVersionData> Clone() const;

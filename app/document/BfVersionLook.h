@@ -16,7 +16,7 @@ class BfVersionLook
 {
 public:
     BfVersionLook() = default;
-    // Shows that of former settings, until there is one of these.
+    // Shows the thumbnail of the former settings until there is one of the new ones.
     explicit BfVersionLook(const XpSharedPtr<XpPixmapNSImageRGBA8>& former)
         : m_thumbnail(former), m_isOutdated(true)
     {
@@ -25,9 +25,9 @@ public:
     // At most 48 x 32 pixels in sRGB; empty until it has been developed. What was handed out never changes.
     XpSharedPtr<XpPixmapNSImageRGBA8> GetThumbnail() const;
     bool IsOutdated() const;
-    // From any picture in sRGB; null, and one that is too narrow, changes nothing.
+    // Makes the thumbnail from any picture in sRGB; null, and one that is too narrow, changes nothing.
     void MakeThumbnail(const XpPixmapNSImageRGBA8* source);
-    // From a result of the engine that shows the whole picture.
+    // Makes the thumbnail from a result of the engine that shows the whole picture.
     void MakeThumbnail(const quor_velmic::VmPlanarSet* planes, const quor_velmic::VmRectT<int>& planeRect,
                        const quor_velmic::VmRectT<int>& imageRect);
 

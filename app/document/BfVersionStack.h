@@ -10,12 +10,12 @@ class BfDocSummary;
 // The development versions of one raw file, in the order of their ids. It belongs to the tab, so that
 // versions outlive the document. Version 0 is the picture as it was shot.
 //
-// Any thread may call it: a leaf lock guards the list, and what it answers are shared pointers. Changes that
+// Any thread may call the methods, which return shared pointers: a leaf lock guards the list. Changes that
 // belong together need the document's write lock all the same.
 class BfVersionStack
 {
 public:
-    static constexpr int mostVersions = 10; // that users give to a raw file, with the one as shot
+    static constexpr int mostVersions = 10; // with the one as shot; users can't add more
 
     BfVersionStack() = default;
     // Shares the versions.
@@ -27,8 +27,8 @@ public:
     static xpint32 AsShotVersionId() { return 0; }
 
     unsigned GetCount() const;
-    // The version that the file names as its current one, and the one that the palettes change. There need
-    // not be such versions.
+    // The ids of the version that the file names as its current one, and of the one that the palettes change.
+    // There may be no versions with these ids.
     xpint32 GetCurrentId() const;
     void SetCurrentId(xpint32 id);
     xpint32 GetEditedId() const;
@@ -41,8 +41,8 @@ public:
     xpint32 IndexOf(xpint32 id) const;
 
     void Erase(xpint32 id);
-    // Stores a copy and returns its id: that of the source, which comes back as it was, or with `newId` one
-    // above the largest for a new version, dated now.
+    // Adds a copy of the source and returns its id. With `newId` it is a new version, dated now, with an id
+    // above all others. Otherwise it keeps the source's id and date: a deleted version comes back.
     xpint32 Insert(const BfVersionData& source, bool newId);
 
     // Takes over the versions of an opened file, in place of all that were there. Null empties the stack.

@@ -15,7 +15,7 @@ public:
     {
     }
 
-    // Without a picture the version just has no thumbnail.
+    // A failure isn't reported: the version then just gets no new thumbnail.
     void Start(quor_velmic::IVmImage& image);
     const XpSharedPtr<BfVersionLook>& GetLook() const { return m_look; }
 

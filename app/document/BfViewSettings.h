@@ -26,13 +26,13 @@ class BfViewSettings
 {
 public:
     static constexpr double largestScale = 4.0;
-    static constexpr double smallestScale = 0.06; // that zooming out reaches
+    static constexpr double smallestScale = 0.06; // the steps of zooming out stay above it
 
     // 1 shows one pixel of the picture on one of the screen.
     double GetScale() const { return m_scale; }
     void SetScale(double scale) { m_scale = scale < largestScale ? scale : largestScale; }
     void PushScale(double scale) { SetScale(scale); }
-    // The scale at which the whole picture fits the window; 0 until the window has said it.
+    // The scale at which the whole picture fits the window, at most 1; 0 until the window has set it.
     double GetFitScale() const { return m_fitScale; }
     void SetFitScale(double scale) { m_fitScale = scale; }
     bool CanZoomIn() const { return m_scale < largestScale; }
@@ -48,7 +48,7 @@ public:
     // Shows the same part in the same way as the other.
     void TakeOver(const BfViewSettings& other);
 
-    // The compare view.
+    // Whether the compare view is on.
     bool IsTwoPane() const { return m_isTwoPane; }
     void SetTwoPane(bool isTwoPane) { m_isTwoPane = isTwoPane; }
 

@@ -4,12 +4,12 @@
 #include "BfDevelopmentParameters.h"
 #include "BfNotificationCode.h"
 
-// A change of the development settings: the settings before it and after it. It takes those before it from
-// the document, so it is made before the new ones go in.
+// A change of the development settings. The constructor takes the settings before the change from the
+// document, so the new ones must not be there yet.
 class BfCommandDevelopment : public BfCommand
 {
 public:
-    // `id` is one of the BF_COMMAND_DEVELOP_ codes. The document is not empty.
+    // `id` is one of the BF_COMMAND_DEVELOP_ codes. `document` must not be null.
     BfCommandDevelopment(const XpSharedPtr<BfDocument>& document, int id,
                          const BfDevelopmentParameters& parameters);
 

@@ -14,7 +14,7 @@ public:
 
 private:
     xpint32 m_sourceId;
-    xpint32 m_addedId = -1; // a new one each time
+    xpint32 m_addedId = -1; // set anew each time the command is done
     xpint32 m_currentIdBefore;
     xpint32 m_editedIdBefore;
 };

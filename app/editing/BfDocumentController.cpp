@@ -9,7 +9,7 @@
 
 namespace {
 
-// Takes so many steps, or as many as there are, and answers for the last one.
+// Calls `step` `count` times, but at most `available` times, and returns the last result.
 template <class Step>
 XpResult Repeat(const XpSharedPtr<BfDocument>& document, int count, int available, Step step)
 {

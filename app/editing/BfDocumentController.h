@@ -20,7 +20,7 @@ struct BfViewRenderPlan;
 // Everything that the user does to a document goes through here: each operation is one whole check-and-change
 // under the document's locks, and then tells the others by a notification. It keeps nothing itself. Any
 // thread may call it, except for what opens, closes or saves, which belongs to the main thread. Without a
-// document nothing happens.
+// document nothing happens, but ReadDocument, ShowRequestedVersion and WaitForPicture need one.
 //
 // Versions are named by their ids. Points and rectangles are in pixels of the full picture as displayed.
 class BfDocumentController : public IBfNotificationObserver, public BfSingleInstance<BfDocumentController>
@@ -28,24 +28,25 @@ class BfDocumentController : public IBfNotificationObserver, public BfSingleInst
 public:
     // Opening and closing
 
-    // The new live document. Empty when it could not be read: the user has been told, and `result` holds the
-    // reason. Then no document is live, unless the file is of no known kind: that is refused before anything
-    // else happens.
+    // Closes the live document, opens a file, and returns its document, which is live then. Empty when the
+    // file could not be read: the user has been told, and `result` holds the reason. Then no document is
+    // live, unless the file is of no known kind: that is refused before anything else happens. XpErrCancelled
+    // when the new document was closed meanwhile, for instance because the user has opened another file.
     XpSharedPtr<BfDocument> OpenDocument(const XpString& path, XpResult& result);
     // Fills a document that the manager has built. XpErrNoObject when it has no reader.
     XpResult ReadDocument(const XpSharedPtr<BfDocument>& document);
     void CloseDocument(const XpSharedPtr<BfDocument>& document);
-    // For a picture that was open before: shows the version that another program has asked for, if any
-    // (gRequestedVersionByPath). That is a step of its history, or undo would change the wrong version.
+    // For a picture that was open before: shows its version in gRequestedVersionByPath, if there is one. That
+    // is a step of its history, or undo would change the wrong version.
     void ShowRequestedVersion(const XpSharedPtr<BfDocument>& document);
 
     // Saving and exporting
 
-    // These start the writer and return; what becomes of the file is told by notifications, and the document
-    // holds its writer. 0 when the writer runs. `colorSpace` is that of the written picture. A rectangle,
-    // which may be null, is the part to write when `trim` is set, else the size of the written picture;
-    // `angle` turns the picture by degrees. `updateDocument`: the written file is the document's own from now
-    // on.
+    // These wait for an earlier save, start the writer and return; what becomes of the file is told by
+    // notifications, and the document holds its writer. 0 when the writer runs. `colorSpace` is that of the
+    // written picture. A rectangle, which may be null, is the part to write when `trim` is set, else the size
+    // of the written picture; `angle` turns the picture by degrees. `updateDocument`: the written file is the
+    // document's own.
     XpResult StoreDocument(const XpSharedPtr<BfDocument>& document,
                            const XpSharedPtr<BfDocumentWriter>& writer, const XpString& path);
     XpResult SaveRaw(bool updateDocument, const XpSharedPtr<BfDocument>& document, const XpString& path,
@@ -79,24 +80,25 @@ public:
     void ApplyDevelopmentParameters(const XpSharedPtr<BfDocument>& document,
                                     const BfDevelopmentParameters& parameters,
                                     bfDevelopmentEffectFlags effect, bool intoEditedVersion);
-    // Changes the colour mode alone, or with `parameters` all settings.
+    // Changes the colour mode alone, or with `parameters` all settings. Nothing happens when the mode is the
+    // same.
     void ApplyColorMode(const XpSharedPtr<BfDocument>& document, int colorMode,
                         bfDevelopmentEffectFlags effect, const BfDevelopmentParameters* parameters);
     void Redevelop(const XpSharedPtr<BfDocument>& document);
     void StopRendering(const XpSharedPtr<BfDocument>& document);
-    // Hands the place on the sensor that a pane shows in this rectangle to whoever balances the white.
-    // XpErrGeneric when the rectangle misses the picture.
+    // Posts the place on the sensor that a pane shows in this rectangle, as the grey point for the white
+    // balance. XpErrGeneric when the rectangle misses the picture.
     XpResult PickImageArea(const XpSharedPtr<BfDocument>& document, int imageIndex, const XpRect& rect);
 
     // Versions. All but SetCurrentVersion leave the compare view.
 
     // The version that a raw file names as its current one.
     void SetCurrentVersion(const XpSharedPtr<BfDocument>& document, xpint32 id);
-    // A copy of the source, which becomes the edited one. Without a source `addedId` stays as it is.
+    // Adds a copy of the source, which becomes the edited version. Without a source `addedId` stays as it is.
     void AddVersion(const XpSharedPtr<BfDocument>& document, xpint32 sourceId, xpint32& addedId);
     void RemoveAddedVersion(const XpSharedPtr<BfDocument>& document, xpint32 addedId, xpint32 currentIdBefore,
                             xpint32 editedIdBefore);
-    // Its place as current or edited version passes to the one before it.
+    // If it was the current or the edited version, the one before it takes its place.
     void DeleteVersion(const XpSharedPtr<BfDocument>& document, xpint32 id);
     void RestoreVersion(const XpSharedPtr<BfDocument>& document, const XpSharedPtr<BfVersionData>& version,
                         xpint32 currentIdBefore, xpint32 editedIdBefore);
@@ -107,7 +109,7 @@ public:
 
     void SetVisibleRect(const XpSharedPtr<BfDocument>& document, const XpRect& rect);
     void SetZoom(const XpSharedPtr<BfDocument>& document, double scale, double centreX, double centreY);
-    // The next step, about a point or about the middle of what is visible.
+    // These zoom by one step, about a point or about the middle of what is visible.
     void ZoomInAt(const XpSharedPtr<BfDocument>& document, double centreX, double centreY);
     void ZoomOutAt(const XpSharedPtr<BfDocument>& document, double centreX, double centreY);
     void ZoomIn(const XpSharedPtr<BfDocument>& document);
@@ -121,22 +123,24 @@ public:
     // Quarter turns to the left from the picture as it lies in the file.
     void Rotate(const XpSharedPtr<BfDocument>& document, int orientation);
     void SetAspectMode(const XpSharedPtr<BfDocument>& document, uint32_t aspectMode);
-    // Shows all of a raw picture, or only what lies inside its camera's frame.
+    // Shows all of a raw picture alike, or darkens what lies outside its camera's frame.
     void ToggleWholeArea(const XpSharedPtr<BfDocument>& document);
     void SetDisplayColorSpace(const XpSharedPtr<BfDocument>& document, XpColorSpace colorSpace);
     void SetDisplayWarnings(const XpSharedPtr<BfDocument>& document, int setBits, int clearBits);
     void ToggleDisplayWarning(const XpSharedPtr<BfDocument>& document, int warning);
     void RefreshDisplay(const XpSharedPtr<BfDocument>& document);
 
-    // For whoever copies the display's picture next. A large one takes long, and others may use the document
-    // meanwhile.
+    // Develops the picture if needed, and waits for that; to be called before the display's pixels are
+    // copied. As a large picture takes long, the document isn't locked meanwhile: if others change it, the
+    // picture may be unfinished when this returns.
     static void WaitForPicture(const XpSharedPtr<BfDocument>& document);
 
-    // The compare view shows the edited picture beside a copy. XpErrGeneric when it is on already, or not on.
-    // A copy that found no memory is reported to the user too.
+    // The compare view shows the edited picture beside a copy. XpErrGeneric when it is on, or off, already.
+    // The user is told when there was no memory for the copy.
     XpResult EnterTwoPane(const XpSharedPtr<BfDocument>& document);
     XpResult LeaveTwoPane(const XpSharedPtr<BfDocument>& document);
-    // Gives the edited picture the settings of the copy, which can be undone, or copies it anew.
+    // Gives the edited picture the settings of the copy, which can be undone. Without `fromPane1` makes the
+    // copy anew instead.
     XpResult SyncPanes(const XpSharedPtr<BfDocument>& document, bool fromPane1);
 
     // What a pane paints. Called from paint events, so it waits for nobody. With `fallBack` a lower
@@ -151,7 +155,7 @@ public:
     void SetTool(int tool);
     void SetColorManagement(bool useMonitorProfile, const XpString& profilePath);
 
-    // Where trimming and the selection of an area reach the document. Nothing comes of them, and
+    // Called when a picture is trimmed or an area is selected. Neither has an effect on the document, and
     // commands for trimming fail.
     XpResult OnTrimmingChanged(const XpSharedPtr<BfDocument>&, const XpRect&) { return XpErrGeneric; }
     void SelectArea(const XpSharedPtr<BfDocument>&, int, const XpRect&) {}

@@ -66,7 +66,7 @@ XpSharedPtr<BfDocument> BfDocumentController::OpenDocument(const XpString& path,
         CloseDocument(document);
     }
     manager.CloseDocument(document);
-    // One that was left before it was read can be chosen again.
+    // The tab stays when it was left before its file was read: the user can choose it again.
     if (result != XpErrCancelled && !document->GetSummary()->m_bClosedBefore)
         manager.RemoveSummary(document->GetSummary());
     return {};
@@ -102,7 +102,8 @@ void BfDocumentController::CloseDocument(const XpSharedPtr<BfDocument>& document
         document->GetImage(0)->Clear();
         document->GetImage(1)->Clear();
     }
-    // Now, for the next picture needs the memory: notifications keep the document for a moment.
+    // Frees the picture at once, since the next one needs the memory. Notifications may keep the document
+    // itself for a moment.
     document->SetEngineImage({});
     BfPostEvent(document, BF_NOTIFY_DOCUMENT_CLOSED);
 }

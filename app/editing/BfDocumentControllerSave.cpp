@@ -18,7 +18,7 @@ XpResult BfDocumentController::StoreDocument(const XpSharedPtr<BfDocument>& docu
 {
     if (!document || !document->IsOpen())
         return XpErrGeneric;
-    // Both would change the versions of the engine's image.
+    // Two saves at once would both change the versions of the engine's image.
     if (const XpSharedPtr<BfDocumentWriter> running = document->GetWriter())
         (void)running->Wait();
     document->StopRendering();

@@ -5,8 +5,8 @@
 
 namespace {
 
-// What must be loaded into the picture to show it as this version has it; empty when it is shown already, or
-// doesn't exist.
+// Makes a version the edited one. Returns it when its settings must be loaded into the picture: nothing when
+// it was the edited one already, or doesn't exist.
 XpSharedPtr<BfVersionData> SwitchTo(BfVersionStack& versions, xpint32 editedId)
 {
     if (versions.GetEditedId() == editedId)
@@ -15,7 +15,8 @@ XpSharedPtr<BfVersionData> SwitchTo(BfVersionStack& versions, xpint32 editedId)
     return versions.Find(editedId);
 }
 
-// `change` answers the version to load, if any. A grey point was to be picked for the version that is left.
+// Changes the versions and tells the views. `change` returns the version whose settings must be loaded into
+// the picture, if any. The user no longer picks a grey point: that was for the version before.
 template <class Change>
 void ChangeVersions(BfDocumentController& controller, const XpSharedPtr<BfDocument>& document, Change change)
 {

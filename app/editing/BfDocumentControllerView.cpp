@@ -25,7 +25,7 @@ void ChangeDisplay(const XpSharedPtr<BfDocument>& document, Change change)
     BfPostEvent(document, BF_NOTIFY_DEVELOPMENT_CHANGED, BfMakeData(BF_EFFECT_DISPLAY));
 }
 
-// What is selected, and what is visible.
+// Turns the selected and the visible area with the picture.
 void TurnPlaces(BfDocument& document, int quarterTurns)
 {
     const XpSharedPtr<BfPixmap> pixmap =
@@ -53,7 +53,7 @@ void TurnPixmaps(BfImage& image, int orientation)
     image.InvalidatePixmapType(BF_PIXMAP_DISPLAY);
 }
 
-// The copy in the compare view: its pixels are its own, and never change.
+// Makes the copy in the compare view. It has pixels of its own, which no later development changes.
 XpResult CopyPane(const XpSharedPtr<BfDocument>& document)
 {
     document->ContinueRendering();
@@ -270,7 +270,7 @@ void BfDocumentController::PrepareViewPixmap(const XpSharedPtr<BfDocument>& docu
             image.InvalidatePixmapType(plan.pixmapType);
         }
     }
-    // The copy in the compare view stays as it is.
+    // The copy in the compare view isn't developed again.
     if (plan.imageIndex == 0)
         document->ContinueRendering();
 }

@@ -67,7 +67,7 @@ void BfDocumentController::SetVisibleRect(const XpSharedPtr<BfDocument>& documen
 void BfDocumentController::SetZoom(const XpSharedPtr<BfDocument>& document, double scale, double centreX,
                                    double centreY)
 {
-    // A window without area asks for a scale of 0, or for none at all.
+    // A window without area computes a scale of 0, or NaN.
     if (!document || !(scale > 0))
         return;
     const XpSingleLock operation(document->GetOperationLock());

@@ -22,8 +22,8 @@
 
 namespace {
 
-// A JPEG or TIFF file that was saved over a larger one begins where its old self was trimmed: the selection
-// moves with the picture.
+// A JPEG or TIFF file into which a part of its picture was saved begins at the corner of that part: the
+// selection moves with the picture.
 void MoveSelectionToOrigin(BfDocument& document)
 {
     const XpRect imageRect = document.GetImage(0)->GetImageRect(BF_RESOLUTION_FULL);
@@ -42,7 +42,7 @@ void KeepState(BfDocument& document)
     const BfImageInformation& information = *document.GetImageInformation();
     const BfImage& image = *document.GetImage(0);
     summary.m_bClosedBefore = true;
-    summary.m_bModified = summary.m_commandHistory.IsEdited(); // the mark follows it a moment later
+    summary.m_bModified = summary.m_commandHistory.IsEdited(); // it may have lagged behind the history
     summary.m_orientation = information.GetOrientation();
     summary.m_aspectMode = information.GetAspectMode();
     summary.m_displayColorSpace = information.GetDisplayColorSpace();
@@ -83,7 +83,8 @@ bool HasSixteenBits(BfDocument& document)
     return ifd && ifd->GetShort(bitsPerSample, true, 0) == 16;
 }
 
-// Those of another program.
+// Asks before changes that another program has made to the file are lost. True when there are none, or when
+// the user agrees.
 bool MayLoseChanges(const BfDocSummary& file)
 {
     bool isOutdated = false;
@@ -101,7 +102,8 @@ bool MayLoseChanges(const BfDocSummary& file)
            AskToGoOn(BfFormatString("Messages/DocumentWrite/ChangedOutside", file.m_name));
 }
 
-// They can't go along.
+// Asks before parts of the file are lost that a save can't write, such as layers. True when there are none,
+// or when the user agrees.
 bool MayLoseExtras(const BfDocSummary& document)
 {
     const XpString& path = document.m_sourcePath;

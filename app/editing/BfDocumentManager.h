@@ -38,14 +38,15 @@ public:
     XpSharedPtr<BfDocument> GetCurrentDocument() const;
 
     // A new document for the path, with its reader, but not read yet. A file that is open in a tab already
-    // keeps its summary. Empty, and nothing has changed, when the file is of no known kind. Whoever makes the
-    // document current has closed the one before.
+    // keeps its summary. Empty, and nothing has changed, when the file is of no known kind. With
+    // `makeCurrent`, the former document must be closed already.
     XpSharedPtr<BfDocument> OpenDocument(const XpString& path, bool makeCurrent);
-    // A tab for a file that is not read yet. Returns the one that the file has already, if there is one. Only
-    // asks the disk where an open file may be this one by another path.
+    // Adds a tab for a file that is not read yet, or returns the one that the file has already. Asks the disk
+    // only when an open file may be this one under another path.
     XpSharedPtr<BfDocSummary> AddTab(const XpSharedPtr<BfDocSummary>& summary);
-    // Keeps the state of the live document in its summary. False, and nothing has changed, when the document
-    // is not the live one. A document that was never read to its end leaves the summary as it was.
+    // Keeps the state of the live document in its summary; none is live afterwards. False, and nothing has
+    // changed, when the document is not the live one. A document that was never read to its end leaves the
+    // summary as it was.
     bool CloseDocument(const XpSharedPtr<BfDocument>& document);
 
     // The tab of this file, by whatever path. Asks the disk about paths that no tab has.
@@ -62,7 +63,7 @@ public:
     void RemoveSummary(const XpSharedPtr<BfDocSummary>& summary);
 
     // Closes a tab that is not live, and saves it first when it was changed. It stays open, with all its
-    // changes, unless the answer is 0. `saving` may be empty.
+    // changes, unless this returns XpOK. `saving` may be empty.
     XpResult CloseSummary(const XpSharedPtr<BfDocSummary>& summary, const SavingCallback& saving);
     // Saves a tab that is not live into its file; raw files of older formats into a new one beside it, if the
     // user agrees. Returns when the file is written. XpErrCancelled when the user didn't want it.
@@ -73,15 +74,16 @@ public:
     // Asks before a picture is saved into its own file when something there would be lost: what another
     // program has written since, or what the file holds beside the picture, such as layers.
     static bool MayReplace(const BfDocSummary& file);
-    // Raw files of older formats are not written as they are: where the new one goes that a save makes of
-    // them. That is the file's own path if it has the extension of new files already. Empty when the user
-    // doesn't want that, or when the target is open in another tab.
+    // A raw file of an older format is saved as a new file. Asks the user about this, and returns the new
+    // file's path: the old one's if it has the extension of new files already. Empty when the user doesn't
+    // want that, or when the target is open in another tab.
     XpString AskForConvertedPath(const XpString& path) const;
 
     // For the preferences of the engine: develops the live document again if it is a raw file.
     void RedevelopCurrentDocument();
 
-    // Of the last document made current, which may be closed by now; or of the new file that it was saved as.
+    // The path of the document that was made current last, which may be closed by now; or of the new file
+    // that it was saved as.
     const XpString& GetCurrentPath() const { return m_currentPath; }
     void SetCurrentPath(const XpString& path) { m_currentPath = path; }
 
@@ -93,7 +95,7 @@ private:
     void SetSummaries(Summaries summaries);
     XpString ChooseConvertedPath(const XpString& path) const;
 
-    Summaries m_summaries;               // in the order in which they were opened
+    Summaries m_summaries;               // in the order of the tabs
     mutable std::mutex m_summariesMutex; // held when the main thread changes them, or another one reads them
     XpString m_currentPath;
 };

@@ -6,7 +6,7 @@
 
 class BfDocument;
 
-// The colour under the pointer, as the document window shows it. Answers a BfPointImage.
+// The colour under the pointer, as the document window shows it. The answer to a BfPointImage.
 class BfPixelInformation : public BfObject
 {
 public:

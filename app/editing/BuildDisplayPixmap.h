@@ -5,6 +5,6 @@
 
 class BfDocument;
 
-// Gives the pixmaps of a pane their tiles where they have none. True when the pane has a pixmap of the type
-// wherever it has one at all; it makes none. The caller holds the document's write lock.
+// Adds tiles to the pixmaps of a pane that have none. Makes no pixmap, but returns whether there is one of
+// this type at each resolution of the pane. The caller holds the document's write lock.
 bool BuildDisplayPixmap(const XpSharedPtr<BfDocument>& document, bfPixmapType type, int imageIndex);

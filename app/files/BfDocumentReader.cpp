@@ -21,7 +21,7 @@
 
 namespace {
 
-// There is an image only when it can be used.
+// Opens a picture and loads its samples. `image` is empty afterwards unless it can be used, at least in part.
 quor_velmic::error LoadImage(FILE* file, int fileKind, const std::stop_token& stop,
                              std::unique_ptr<quor_velmic::IVmImage>* image)
 {
@@ -33,7 +33,7 @@ quor_velmic::error LoadImage(FILE* file, int fileKind, const std::stop_token& st
     return code;
 }
 
-// Scanners have profiles that take their time.
+// Uses all threads and can be stopped, since the profiles of scanners take long.
 void ConvertColors(const XpColorProfile& profile, XpColorSpace colorSpace, const std::stop_token& stop,
                    quor_velmic::VmPlanar* picture)
 {
@@ -51,7 +51,7 @@ std::map<XpString, xpint32> gRequestedVersionByPath;
 XpResult BfDocumentReader::Read(const XpSharedPtr<BfDocument>& document)
 {
     m_document = document;
-    // Whoever paints while the user answers a question leaves a closed document alone.
+    // Closed, so that nobody paints the document while the user answers a question.
     document->SetOpen(false);
     OnProgress(0);
     XpResult result = XpErrNoMemory;
@@ -127,7 +127,7 @@ XpResult BfDocumentReader::ReadDocument()
     RestoreState();
     if (!m_document->GetSummary()->m_bClosedBefore)
         ShowRequestedVersion();
-    if (m_document == BfDocument::GetCurrent()) // others show none
+    if (m_document == BfDocument::GetCurrent()) // no other document shows thumbnails
         m_document->StartVersionThumbnails();
     m_document->SetOpen(true);
     return XpOK;
@@ -159,7 +159,8 @@ XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, 
     return XpOK;
 }
 
-// It is turned as the picture will be shown, and the engine writes every pixel.
+// Makes the pixels of the display, turned as the picture will be shown. They are all 0 until the engine
+// writes them.
 XpSharedPtr<BfPixmap> BfDocumentReader::MakeDisplay(const File& file)
 {
     const auto crop = file.image->GetCropRect();
@@ -178,7 +179,7 @@ void BfDocumentReader::FillDocument(const File& file)
     const auto crop = file.image->GetCropRect();
     BfImage& image = *m_document->GetImage(0);
     BfImageInformation& information = *m_document->GetImageInformation();
-    // A document that is read again offers the colour modes of its file once.
+    // Forgets the colour modes from an earlier reading: they are added again.
     image.SetDevelopmentParameters({});
     m_document->SetEngineImage(file.image);
     if (file.pixmap)
@@ -191,7 +192,7 @@ void BfDocumentReader::FillDocument(const File& file)
     Fill(file);
 }
 
-// What the tab has kept since its document was closed.
+// Gives the document what the tab has kept since the last one was closed.
 void BfDocumentReader::RestoreState()
 {
     BfDocSummary& summary = *m_document->GetSummary();

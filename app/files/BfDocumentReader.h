@@ -18,13 +18,12 @@ namespace quor_velmic {
 class IVmImage;
 }
 
-// The versions of raw files that other programs have asked for, by the files' paths. Whoever opens a file
-// enters its version before; it is shown once, if there is such a version. Readers do that for files that are
-// opened for the first time, BfDocumentController::ShowRequestedVersion for others. Used by the thread that
-// opens documents only.
+// The versions to show when raw files are opened next, by the files' paths. An entry is used once, if there
+// is such a version: by the reader when a file is opened for the first time, else by
+// BfDocumentController::ShowRequestedVersion. Only the thread that opens documents uses this.
 extern std::map<XpString, xpint32> gRequestedVersionByPath;
 
-// Fills a document from its file: one class for each kind of file. Used for one reading at a time.
+// Fills a document from its file: one class for each kind of file. A reader reads one document at a time.
 class BfDocumentReader : public XpImageIoProgressCallback
 {
 public:
@@ -36,8 +35,8 @@ public:
     // user is told nothing. Any thread.
     void Stop() { m_stop.request_stop(); }
 
-    // Whether the file of an opened picture holds another one by now. One that can't be read counts when it
-    // comes from another memory card. Reads all of it. On any thread.
+    // Whether the file of an opened picture holds another one by now. A file that can't be read counts as
+    // replaced when it has gone, or is on another memory card. Reads the whole file, on any thread.
     static bool IsReplaced(const BfDocSummary& file);
 
     int OnProgress(int percent) override;
@@ -57,9 +56,9 @@ protected:
         bool isIncomplete = false;
     };
 
-    // Reads the file, and asks the user what it leaves open. The document is not touched. On any thread.
+    // Reads the file, and asks the user where necessary. Leaves the document alone. Called on any thread.
     virtual XpResult DoRead(XpImageIoProgressCallback* progress, File& file) = 0;
-    // Hands over what the kinds of files do not have in common. The document's write lock is held.
+    // Gives the document what only this kind of file has. Called with the document's write lock held.
     virtual void Fill(const File& file) = 0;
 
     // Has the engine read the file. A picture of which a part is missing opens with what is there, and the

@@ -13,8 +13,9 @@ XpResult BfDocumentReaderJPEG::DoRead(XpImageIoProgressCallback* progress, File&
         return result;
     XpImageIoJpeg codec;
     XpSize size;
+    // Asked before the engine, which can't tell unknown kinds from damaged files.
     if (const XpResult result = codec.GetDimension(&source, 0, &size))
-        return source.HasReadError() ? XpErrFileRead : result; // tells unknown kinds from damaged files
+        return source.HasReadError() ? XpErrFileRead : result;
     if (const XpResult result = OpenEngineImage(progress, file))
         return result;
     ReadTagsAndProfile(codec, source, file);

@@ -23,12 +23,12 @@ constexpr bool BfIsFaultOfSource(XpResult result)
 }
 
 // Saves or exports a document, once, on a thread of its own. The target keeps its old content until the new
-// one is complete on the disk, and for good when the save fails or is cancelled. A cancel that comes too late
-// changes nothing: the save has succeeded.
+// one is complete on the disk, and for good when the save fails (but see XpReplaceFile) or is cancelled. A
+// cancel that comes too late changes nothing: the save has succeeded.
 //
-// The save ends with BF_NOTIFY_FILE_SAVED, or else with BF_NOTIFY_SAVE_FINISHED, before it an error prompt
-// unless it was cancelled. Whoever must know, and whoever forgets the edits of the document, asks Wait or
-// GetResult.
+// A save that succeeds ends with BF_NOTIFY_FILE_SAVED. Any other ends with BF_NOTIFY_SAVE_FINISHED, after an
+// error prompt unless it was cancelled. Code that relies on the result, such as the one that forgets the
+// document's edits, asks Wait or GetResult.
 class BfDocumentWriter : public BfTransactionObject
 {
 public:
@@ -43,14 +43,14 @@ public:
     ~BfDocumentWriter() override;
 
     // Starts the save and returns. XpErrFileOpenFailed for an unknown type or without a document, XpErrSync
-    // when there is no thread to be had: then nothing happens. The document lives as long as the writer, so
-    // it has to be given another writer, or none, some time later.
+    // when there is no thread to be had: then nothing happens. Document and writer keep each other alive, so
+    // the document has to be given another writer, or none, some time later.
     XpResult Store(const XpSharedPtr<BfDocument>& document, const XpString& path);
     // The target; empty before Store.
     XpString GetPath() const;
 
-    // Who knows the stars of a picture that go into the new file: also those that its own file can't take.
-    // Without it, that file tells. Set before the first save.
+    // Sets the function that returns a picture's stars for the new file, even if its own file hasn't got them
+    // yet. By default they are read from that file. To be called before the first save.
     using StarReader = std::function<std::optional<uint32_t>(const XpString& path)>;
     static void SetStarReader(const StarReader& reader);
 

@@ -53,7 +53,7 @@ void BfDocumentWriterImpl::Finish()
 {
     if (m_thread)
         XpThread::Join(std::exchange(m_thread, nullptr));
-    XpSharedPtr<BfDocument> document; // goes after the lock, on this thread
+    XpSharedPtr<BfDocument> document; // freed without the lock, on this thread
     const std::lock_guard lock(m_mutex);
     m_owner = nullptr;
     document.swap(m_document);
@@ -134,7 +134,7 @@ XpResult BfDocumentWriterImpl::Save()
     XpResult result = BfCheckTarget(m_path);
     if (result == XpOK)
         result = Write();
-    return result == XpErrCancelled && !IsCancelled() ? XpErrFileNotFound : result; // gone meanwhile
+    return result == XpErrCancelled && !IsCancelled() ? XpErrFileNotFound : result; // the disk has gone
 }
 
 XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
@@ -163,8 +163,8 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     picture.rectangle = m_picture.rectangle;
     picture.rectangle.RotateQuadrantInverse(picture.orientation, isSideways ? pixmap->height : pixmap->width,
                                             isSideways ? pixmap->width : pixmap->height);
-    // A smaller copy is to be small: it goes without the film. A trimmed picture goes without all that may
-    // show what was cut away.
+    // A smaller copy is to be small: it goes without the film of a motion photo. A trimmed picture goes
+    // without all that may show what was cut away.
     const bool isSmaller = !picture.rectangle.IsRectEmpty() && (picture.rectangle.Width() < pixmap->width ||
                                                                 picture.rectangle.Height() < pixmap->height);
     const bool isTrimmed = isSmaller && picture.trim;
@@ -203,14 +203,15 @@ XpString BfDocumentWriterImpl::Explain(XpResult result) const
 {
     const XpString& source = m_document->GetSourcePath();
     const XpString target = XpGetFileName(m_path);
-    if (HasDiskGone() && m_document->GetFileKind() != BF_FILE_KIND_RAW) // raw files need their samples
+    // The text says to save elsewhere. That fails for raw files, whose samples come from the original.
+    if (HasDiskGone() && m_document->GetFileKind() != BF_FILE_KIND_RAW)
         return BfFormatString("Errors/File/OriginalGone", m_document->GetName());
     if (!XpIsDirectory(XpGetDirectory(m_path)))
         return BfGetErrorString(XpErrFilePathNotFound, target);
     switch (result) {
     case XpErrImageCodec: // the encoder refuses nothing but the size
         return BfFormatString("Errors/File/TooLargeForJpeg", target);
-    case XpErrFileExists: // the target may be there, but not lead to another kind of picture
+    case XpErrFileExists: // the target is a link to another kind of picture
         return BfFormatString("Errors/File/LeadsToOther/Target", target);
     case XpErrFileAccessDenied: // the texts of these are for files that are read or moved
     case XpErrFileOpenFailed:

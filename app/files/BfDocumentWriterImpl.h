@@ -15,12 +15,11 @@ class BfDocument;
 class BfDocumentWriter;
 class XpThread;
 
-// The work of a BfDocumentWriter: the save thread and what it tells the others. One class for each format
-// writes the file.
+// The work of a BfDocumentWriter, on its save thread. One subclass for each format writes the file.
 class BfDocumentWriterImpl : public XpImageIoProgressCallback, public IBfNotificationObserver
 {
 public:
-    // How a picture is made from the document; as BfDocumentWriter was told.
+    // How a picture is made from the document: see the constructor of BfDocumentWriter.
     struct Picture
     {
         XpColorSpace colorSpace = XpColorSpaceSrgb;
@@ -34,12 +33,12 @@ public:
     BfDocumentWriterImpl(BfDocumentWriter* owner, bool updateDocument, const Picture& picture);
 
     XpResult Start(const XpSharedPtr<BfDocument>& document, const XpString& path);
-    // Waits for the end of the save. Afterwards the owner may go and this object be handed to the
+    // Waits for the end of the save. Afterwards the owner may be destroyed, and this object handed to the
     // notification manager.
     void Finish();
     const XpString& GetPath() const { return m_path; }
 
-    // From the codecs, on the save thread.
+    // Called by the codecs, on the save thread.
     int OnProgress(int percent) override;
     // Cancels the save when the user aborts it.
     void Update(const XpSharedPtr<BfNotification>& notification) override;
@@ -58,7 +57,8 @@ protected:
 private:
     static xpint32 Run(void* self);
     XpResult Save();
-    // The picture's disk leaves an empty folder behind, into which nothing is saved.
+    // Whether the picture's file has gone and the target lies in its folder. A removed disk may have left
+    // this folder behind, so nothing is saved into it.
     bool HasDiskGone() const;
     XpResult ReportEnd(XpResult result);
     XpString Explain(XpResult result) const; // to the user
@@ -67,12 +67,12 @@ private:
     const bool m_updateDocument;
     const Picture m_picture;
     XpString m_path;
-    bool m_isOtherCard = false;      // with another picture under the path of the document's
+    bool m_isOtherCard = false;      // another card's file, or none, is at the document's path
     std::optional<uint32_t> m_stars; // of the document's file, as last read
     XpThread* m_thread = nullptr;
     std::unique_ptr<XpUrgentWork::Run> m_work;
 
-    std::mutex m_mutex; // keeps the next two for Update
+    std::mutex m_mutex; // guards the next two, which Update needs on other threads
     BfDocumentWriter* m_owner;
     XpSharedPtr<BfDocument> m_document;
 };

@@ -8,8 +8,8 @@
 
 namespace {
 
-// Gives the engine's image the versions of the document. The picture as it was shot never changes and stays,
-// even if the user has deleted it.
+// Gives the engine's image the versions of the document. Its first version, the picture as it was shot,
+// always stays as it is.
 XpResult StoreVersions(const BfVersionStack& versions, quor_velmic::IVmImage& image)
 {
     while (image.GetVersionCount() > 1)

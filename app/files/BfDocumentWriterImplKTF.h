@@ -13,6 +13,6 @@ protected:
     XpResult Write() override;
 
 private:
-    // From the engine, on its threads too.
+    // Called by the engine, on its threads, too.
     bool OnProgressSaving(double fraction) override;
 };

@@ -35,8 +35,8 @@ XpResult Replace(const XpString& target, XpImageIoProgressCallback* progress,
         result = closed;
     if (result != XpOK)
         return result;
-    // Whoever gives stars in this program from now on waits, and writes them into the new file. Saves under
-    // new names don't wait for each other.
+    // Other threads that want to put stars into the file wait from now on, and write them into the new one.
+    // Saves under new names don't wait for each other.
     const XpClaim claim(XpGetFileNumber(XpIsFile(target) ? target : temporary.GetPath()));
     return progress && progress->OnProgress(100) != 0 ? XpErrCancelled : temporary.Replace(target);
 }

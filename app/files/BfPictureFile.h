@@ -10,22 +10,21 @@
 
 #include <optional>
 
-// How developed pictures become JPEG and TIFF files, for everybody who writes such: saves, the batch,
-// printing. No document is needed.
+// How developed pictures become JPEG and TIFF files, for saves and the batch. No document is needed.
 
-// What goes into the file beside its format.
+// A picture, and what else goes into its file.
 struct BfPictureFile
 {
     const XpPixmapBase* pixmap = nullptr;       // as developed, not turned
     XpSharedPtr<XpTiffTagManager> sourceTags;   // of the file that it was developed from; may be empty
     std::optional<uint32_t> stars;              // in place of those in the tags, which may be older
     XpForeignSegments foreign;                  // of that file, when it is a JPEG file
-    XpString trailerSource;                     // the JPEG file whose film or captions follow the picture
+    XpString trailerSource;                     // the JPEG file whose trailer (XpJpegTrailer.h) is added
     XpColorSpace colorSpace = XpColorSpaceSrgb; // of the pixels
     int orientation = 0;                        // the quarter turns, to the left, that show it upright
     bool isIntoSource = false;                  // the target is the file that it was developed from
-    // On the pixmap; empty for all of it. The part inside is written when `trim` is set, else the whole
-    // picture in the rectangle's size.
+    // In pixels of the pixmap; empty for all of it. The part inside is written when `trim` is set, else the
+    // whole picture in the rectangle's size.
     XpRect rectangle;
     bool trim = false;
 };
@@ -37,9 +36,9 @@ bool BfLeadsToOtherKind(const XpString& target);
 XpResult BfCheckTarget(const XpString& target);
 
 // These write the file beside its target, which it replaces in one step when it is complete and on the disk.
-// After any failure the target is as before and nothing else is left. XpErrCancelled when `progress`, which
-// may be null, has answered anything but 0; it is asked for the last time right before the target is
-// replaced.
+// After a failure the target is as before (but see XpReplaceFile) and nothing else is left. XpErrCancelled
+// when `progress`, which may be null, has returned anything but 0; it is asked for the last time right before
+// the target is replaced.
 
 // From an XpPixmapYCbCr8; quality 1 to 100.
 XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, int quality,

@@ -9,17 +9,17 @@
 class BfTransactionObject : public BfObject
 {
 public:
-    // Asks the operation to stop as soon as it can. Answers 0.
+    // Asks the operation to stop as soon as it can. Returns 0.
     virtual int Cancel();
     virtual bool IsCancelled() const { return m_isCancelled; }
     virtual bool IsFinished() const { return m_isFinished; }
 
-    // The last step of the operation.
+    // Called by the operation as its last step.
     void SetFinished(XpResult result);
     // What became of the operation. XpOK also while it runs.
     XpResult GetResult() const { return m_result; }
-    // Returns GetResult when the operation has finished. The main thread serves its calls meanwhile, so that
-    // prompts are shown.
+    // Returns GetResult when the operation has finished. The main thread runs its waiting calls meanwhile
+    // (BfCallOnMainThread), so that prompts are shown.
     XpResult Wait() const;
 
 private:

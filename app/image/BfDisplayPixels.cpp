@@ -31,8 +31,8 @@ void PackPixels(const uint16_t* r, const uint16_t* g, const uint16_t* b, int cou
         out[x] = MakePixel(r[x], g[x], b[x]);
 }
 
-// The same past the processor's caches: the display is too large for them, and would first be read from
-// memory only to be overwritten.
+// As PackPixels, but past the processor's caches: the display is too large for them, and would first be read
+// from memory only to be overwritten.
 void StreamPixels(const uint16_t* r, const uint16_t* g, const uint16_t* b, int count, Pixel* out)
 {
     int x = 0;
@@ -42,7 +42,7 @@ void StreamPixels(const uint16_t* r, const uint16_t* g, const uint16_t* b, int c
     };
     const __m128i low = _mm_set1_epi16(0xFF);
     const __m128i high = _mm_slli_epi16(low, 8);
-    x = std::min(count, int(-(reinterpret_cast<uintptr_t>(out) / sizeof(Pixel)) & 3)); // up to 16 bytes
+    x = std::min(count, int(-(reinterpret_cast<uintptr_t>(out) / sizeof(Pixel)) & 3)); // aligns the rest
     PackPixels(r, g, b, x, out);
     for (; x + 8 <= count; x += 8) {
         const __m128i red = _mm_and_si128(_mm_srli_epi16(load(r), 6), low);
@@ -72,7 +72,7 @@ struct Placement
     int planeTop;
     VmRectT<int> rect;
 
-    // `pack` is one of the functions above.
+    // `pack` is PackPixels or StreamPixels.
     template <class Pack>
     void PackRow(int y, int left, int count, Pixel* out, Pack pack) const
     {
@@ -94,7 +94,7 @@ void CopyTurned(const XpPixmapNSImageRGBA8& pixels, int orientation, const Place
                 int bottom)
 {
     const BfTurnedPlaces places(pixels.width, pixels.height, orientation);
-    // In small squares, so that the lines of both stay in the cache until all of them is used.
+    // In small squares, so that each cache line of both pictures is used up while it is in the cache.
     constexpr int side = 32;
     Pixel square[side][side];
     Pixel* const target = PixelRow(pixels, 0) + places.first;
@@ -255,7 +255,7 @@ void Scale(const XpPixmapNSImageRGBA8* destination, const XpPixmapNSImageRGBA8* 
         FreeParts parts(finished, destination->width);
         int64_t shownRow = -1;
         for (int y = top; y <= bottom; ++y) {
-            // Several rows show the same one of a small picture.
+            // When the source is smaller, several rows show the same one of its rows.
             if (const int64_t sourceRow = y * height / destination->height; sourceRow != shownRow) {
                 shownRow = sourceRow;
                 const Pixel* from = PixelRow(*source, 0) + places.first + sourceRow * places.below;

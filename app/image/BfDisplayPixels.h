@@ -13,7 +13,7 @@
 // What windows mark in the picture.
 enum bfDisplayWarningFlags : int
 {
-    BF_WARNING_SHADOWS = 1,      // clipped: yellow
+    BF_WARNING_SHADOWS = 1,      // clipped: yellow; hides the next one
     BF_WARNING_HIGHLIGHTS = 2,   // clipped: magenta
     BF_WARNING_OUT_OF_GAMUT = 4, // grey; hides the other two
 };
@@ -27,16 +27,16 @@ XpRect CopyPlanesToPixmapArea(XpPixmapNSImageRGBA8* pixels, int orientation,
                               const quor_velmic::VmRectT<int>& imageRect,
                               const quor_velmic::VmRectT<int>& clip, const XpRect* aspectRect);
 
-// Gives pixels the colours of their warnings. Only for those who paint: the display keeps the picture's
-// colours, which are read and counted there.
+// Gives pixels that are clipped or out of gamut their warning colours. Only for the pixels that a window
+// paints: those of the display keep the picture's colours, which the histogram and the colour readout need.
 void MarkWarnings(unsigned char* pixels, int count, int warnings);
 
-// These fill the destination with the whole of the source, each pixel with the nearest one. Nothing happens
-// when one of them is empty.
+// These scale the whole source to the size of the destination, without smoothing. Nothing happens when one of
+// the two is empty.
 
 // Leaves the pixels in `finished` alone.
 void ScalePixmapNearest(XpPixmapNSImageRGBA8* destination, const XpPixmapNSImageRGBA8* source,
                         std::span<const XpRect> finished = {});
-// Turns the source by `orientation`. For 1 and 3 the destination stands on its side.
+// Also turns the source by `orientation`. With 1 and 3, width and height change places.
 void ScaleRotatePixmapNearest(XpPixmapNSImageRGBA8* destination, const XpPixmapNSImageRGBA8* source,
                               int orientation);

@@ -56,7 +56,7 @@ void BfImage::SetPixmap(const XpSharedPtr<BfPixmap>& pixmap, bfImageResolution r
     if (resolution == BF_RESOLUTION_PREVIEW)
         ComputeHistograms(pixmap->GetXpPixmap());
 
-    XpSharedPtr<BfPixmap> former; // goes without the lock
+    XpSharedPtr<BfPixmap> former; // freed without the lock
     const std::lock_guard guard(m_lock);
     ResolutionPixmaps& entry = m_resolutions[resolution];
     former = std::exchange(entry.pixmaps[pixmap->GetPixmapType()], pixmap);
@@ -113,7 +113,7 @@ bool BfImage::HasResolution(bfImageResolution resolution) const
 
 void BfImage::Clear()
 {
-    decltype(m_resolutions) former; // goes without the lock
+    decltype(m_resolutions) former; // freed without the lock
     const std::lock_guard guard(m_lock);
     m_resolutions.swap(former);
 }

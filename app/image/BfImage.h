@@ -11,7 +11,8 @@
 #include <mutex>
 #include <vector>
 
-// The part of the picture that is shown. Cameras store one with each raw file.
+// The part of the picture that is shown; what lies outside it is darker. Cameras store one with each raw
+// file.
 enum bfImageAspectMode : uint32_t
 {
     BF_ASPECT_FULL = 0x1000000,
@@ -19,7 +20,7 @@ enum bfImageAspectMode : uint32_t
     BF_ASPECT_4_3 = 0x4000000,
     BF_ASPECT_1_1 = 0x8000000,
 };
-constexpr uint32_t BF_ASPECT_MODE_MASK = 0xFF000000; // below it stands the size of the camera's preview
+constexpr uint32_t BF_ASPECT_MODE_MASK = 0xFF000000; // the lower bits may hold the camera preview's size
 
 constexpr bool IsFramed(uint32_t aspectMode)
 {
@@ -29,14 +30,14 @@ constexpr bool IsFramed(uint32_t aspectMode)
 // Red, green, blue and luminance of a picture.
 using BfHistograms = std::array<XpHistogram, 4>;
 
-// Counts a part of a picture; what lies outside doesn't count.
+// Counts the pixels of a picture that lie inside `area`.
 BfHistograms CountHistograms(const XpPixmapNSImageRGBA8& pixmap, const XpRect& area);
 
 // All that a document keeps for one pane of its window: the pixmaps by resolution and type, the areas on
 // them, the histograms and the development settings.
 //
-// Any thread may call it. A leaf lock guards everything but the settings, which have their own; what it
-// answers are copies. Changes that belong together need the document's write lock all the same.
+// Any thread may call the methods, except for those of the settings, which say what they need. A leaf lock
+// guards everything else. Changes that belong together need the document's write lock all the same.
 class BfImage
 {
 public:
@@ -44,8 +45,8 @@ public:
     BfImage(const BfImage&) = delete;
     BfImage& operator=(const BfImage&) = delete;
 
-    // Takes the place of a pixmap of the same type. A primary one says how large the resolution is. One for
-    // windows at BF_RESOLUTION_PREVIEW is also what the histograms count.
+    // Replaces the pixmap of the same type. A primary pixmap (see BfPixmap::IsPrimary) also sets the size of
+    // its resolution. Any pixmap at BF_RESOLUTION_PREVIEW is counted for the histograms.
     void SetPixmap(const XpSharedPtr<BfPixmap>& pixmap, bfImageResolution resolution);
     // These are empty when there is no such pixmap.
     XpSharedPtr<BfPixmap> GetPixmap(bfPixmapType type, bfImageResolution resolution) const;
@@ -57,19 +58,21 @@ public:
     // Forgets pixmaps and areas; histograms and settings stay.
     void Clear();
 
-    // Marks tiles as outdated, and then those of all pixmaps that were made from them.
+    // The first two mark tiles as outdated. All three then mark the pixmaps that were made from outdated
+    // ones.
     void InvalidatePixmapType(bfPixmapType type);
     void InvalidateDerivedPixmaps();
     void PropagateInvalidTiles();
 
     void SetFullSize(const XpSize& size);
-    // The area of the picture in the pixmaps of a resolution, as it lies in the file; empty when missing.
+    // Where the picture lies in the pixmaps of a resolution; empty if that is missing. Only the one for
+    // BF_RESOLUTION_FULL is sure not to be turned.
     void SetImageRect(bfImageResolution resolution, const XpRect& rect);
     XpRect GetImageRect(bfImageResolution resolution) const;
     void SetAspectRect(bfImageResolution resolution, uint32_t aspectMode, const XpRect& rect);
     XpRect GetAspectRect(bfImageResolution resolution, uint32_t aspectMode) const;
     xpint32 GetMargin(bfImageResolution resolution) const;
-    // The same areas as the pixmap of this type shows them, turned with it.
+    // These return the same areas, turned as the pixmap of this type is.
     XpRect GetPixmapRect(bfPixmapType type, bfImageResolution resolution) const;
     XpRect GetPixmapAspectRect(bfPixmapType type, bfImageResolution resolution, uint32_t aspectMode) const;
     // Moves a point from one resolution to another; false when one of them lacks such a pixmap.
@@ -78,25 +81,25 @@ public:
     // Channels are 0 red, 1 green, 2 blue, 3 luminance.
     void ComputeHistograms(const XpPixmapNSImageRGBA8* pixmap); // does nothing with null
     XpHistogram GetHistogram(int channel) const;
-    // Those of a selected area. Nothing selects one: they are empty.
+    // The histogram of a selected area: always empty, since nothing selects one.
     XpHistogram GetSecondaryHistogram(int channel) const;
     void ClearHistograms();
 
-    // Under the document's locks. Other threads take a copy with Clone.
+    // To be used with the document's locks held. Threads without them only take a copy, with Clone.
     BfDevelopmentParameters& GetDevelopmentParameters() { return m_parameters; }
     const BfDevelopmentParameters& GetDevelopmentParameters() const { return m_parameters; }
     void SetDevelopmentParameters(const BfDevelopmentParameters& parameters) { m_parameters = parameters; }
 
-    // What the pane shows: a bfImageAspectMode, which may carry the size of the camera's preview below it.
+    // What the pane shows: a bfImageAspectMode. Its lower bits may hold the size of the camera's preview.
     uint32_t GetAspectMode() const;
     void SetAspectMode(uint32_t mode);
 
-    // Shares the pixmaps with the target; the aspect mode is not copied.
+    // Makes the target a copy that shares the pixmaps. The aspect mode is not copied.
     void CopyTo(BfImage& target) const;
-    // Copies the first pixmap of each resolution, so that nobody else changes it. XpErrNoMemory: what could
-    // not be copied is gone then.
+    // Replaces the first pixmap of each resolution by a copy, which nobody else changes. XpErrNoMemory when a
+    // pixmap could not be copied: it is removed then.
     XpResult DetachPixmaps();
-    // Both: the target is a picture of its own.
+    // Makes the target a copy with pixels of its own: CopyTo, and then DetachPixmaps.
     XpResult CloneTo(BfImage& target) const;
 
 private:

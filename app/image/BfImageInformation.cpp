@@ -12,7 +12,7 @@ XpSharedPtr<XpTiffTagManager> BfImageInformation::GetTagManager() const
 void BfImageInformation::SetTagManager(XpSharedPtr<XpTiffTagManager> tags)
 {
     const std::lock_guard lock(m_lock);
-    m_tagManager.swap(tags); // the old ones go when the lock has gone
+    m_tagManager.swap(tags); // the old tags are freed without the lock
 }
 
 XpForeignSegments BfImageInformation::GetForeignSegments() const
@@ -29,7 +29,7 @@ void BfImageInformation::SetForeignSegments(XpForeignSegments segments)
 
 bool BfImageInformation::CanBeFramed() const
 {
-    // Cameras have no frames in pictures of 1616 x 1080 and 1620 x 1080.
+    // Cameras don't frame pictures whose preview has 1616 x 1080 or 1620 x 1080 pixels.
     const uint32_t aspectClass = m_aspectClass;
     return aspectClass != 0x1650438 && aspectClass != 0x1654438;
 }

@@ -30,16 +30,16 @@ public:
     // See ComputeAspectClass. 0 for JPEG and TIFF files, 0x80000000 for raw files without readable tags.
     uint32_t GetAspectClass() const { return m_aspectClass; }
     void SetAspectClass(uint32_t aspectClass) { m_aspectClass = aspectClass; }
-    // Of a raw file: whether its camera could have cut it to another shape.
+    // For raw files: whether the camera may have framed the picture, that is, cut it to a shape such as 16:9.
     bool CanBeFramed() const;
-    // What is shown: a bfImageAspectMode, or the whole aspect class.
+    // The shape that is shown: a bfImageAspectMode, perhaps with the lower bits of the aspect class.
     uint32_t GetAspectMode() const { return m_aspectMode; }
     void SetAspectMode(uint32_t aspectMode) { m_aspectMode = aspectMode; }
 
-    // May be empty.
+    // The tags of the file; empty when it has none.
     XpSharedPtr<XpTiffTagManager> GetTagManager() const;
     void SetTagManager(XpSharedPtr<XpTiffTagManager> tags);
-    // Of a JPEG file.
+    // What other programs have put into a JPEG file beside its tags.
     XpForeignSegments GetForeignSegments() const;
     void SetForeignSegments(XpForeignSegments segments);
 
@@ -64,7 +64,7 @@ std::optional<XpSize> GetCameraPreviewSize(const XpSharedPtr<XpTiffTagManager>& 
 uint32_t ComputeAspectClass(const XpSharedPtr<XpTiffTagManager>& tags);
 
 // The part of a raw picture that a bfImageAspectMode shows, unturned: cameras cut their pictures of other
-// shapes out of the middle. `full` is where the whole picture lies on the sensor, and the answer counts from
-// its corner. What stands below the mode is not looked at; the whole for BF_ASPECT_FULL and for unknown
-// modes.
+// shapes out of the middle. `full` is where the whole picture lies on the sensor; the result counts from its
+// corner. The lower bits of `aspectMode` are ignored. BF_ASPECT_FULL and unknown modes give the whole
+// picture.
 XpRect ComputeAspectRect(uint32_t aspectMode, const XpRect& full);

@@ -12,7 +12,7 @@ namespace {
 
 using quor_velmic::VmResourceManager;
 
-// Pictures of a long job follow each other in the same memory, as their planes do.
+// Uses the engine's memory, which is kept for the next picture of a long job.
 template <class Pixmap>
 XpSharedPtr<XpPixmapBase> MakeForFile(xpint32 width, xpint32 height)
 {

@@ -25,11 +25,12 @@ enum bfImageResolution : xpint32
 };
 
 // What a document knows about one block of pixels: its tiles, where it comes from, how it is turned and what
-// its colours mean. It has no pixels until Resize. Directions are quarter turns counter-clockwise, 0 to 3.
+// its colours mean. It may have no pixels: Resize makes them. Directions are quarter turns counter-clockwise,
+// 0 to 3.
 //
 // It belongs to whoever made it until it is stored in a BfImage. From then on it changes only under the
-// document's write lock, except for the pixels themselves: these are guarded by the document's
-// BfDisplayLock.
+// document's write lock, except for the tiles, which have a lock of their own, and the pixels, which the
+// document's BfDisplayLock guards.
 class BfPixmap : public BfObject
 {
 public:
@@ -39,13 +40,13 @@ public:
     // Turns pixels and tiles until they lie in this direction. Without memory everything stays as it was.
     virtual void Rotate(int direction) = 0;
 
-    // New pixels, all white. A failure leaves none.
+    // Makes new pixels, all white. After a failure there are none.
     XpResult Resize(xpint32 width, xpint32 height);
-    // Gives the target these pixels and all that belongs to them, and returns it; its tiles are invalid then.
-    // Empty when there is no memory.
+    // Copies the pixels and all that belongs to them into the target, and returns it; its tiles are invalid
+    // then. Empty when there is no memory.
     XpSharedPtr<BfPixmap> CopyTo(const XpSharedPtr<BfPixmap>& target) const;
 
-    // Null while there are none.
+    // Null while there are no pixels.
     XpPixmapNSImageRGBA8* GetXpPixmap() const { return m_pixmap.get(); }
     xpint32 GetWidth() const { return m_pixmap ? m_pixmap->width : 0; }
     xpint32 GetHeight() const { return m_pixmap ? m_pixmap->height : 0; }
@@ -57,7 +58,7 @@ public:
     void SetResolution(bfImageResolution resolution) { m_resolution = resolution; }
 
     int GetRotateDirection() const { return m_rotateDirection; }
-    // For pixels that were made in this direction: moves nothing.
+    // Only notes the direction in which the pixels were made; Rotate turns them.
     void SetRotateDirection(int direction) { m_rotateDirection = direction; }
 
     // 1 sRGB, 2 Adobe RGB, 3 wide gamut.
@@ -69,7 +70,7 @@ public:
     XpSharedPtr<BfPixmap> GetConvertSource() const { return m_convertSource; }
     void SetConvertSource(const XpSharedPtr<BfPixmap>& source) { m_convertSource = source; }
 
-    // Tells whoever paints the target's pixels that their colours mean the same.
+    // Copies the colour profile that windows need to paint the pixels.
     static void CopyProfile(const XpPixmapBase& from, const XpPixmapBase& to);
 
 protected:

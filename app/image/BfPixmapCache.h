@@ -7,15 +7,15 @@ class BfPixmapCache : public BfPixmap
 {
 public:
     explicit BfPixmapCache(bfPixmapType type) : m_pixmapType(type) {}
-    // Shares the pixels, as those of a picture that was developed for output.
+    // Uses these pixels, without a copy.
     explicit BfPixmapCache(const XpSharedPtr<XpPixmapNSImageRGBA8>& pixels) { m_pixmap = pixels; }
 
     bfPixmapType GetPixmapType() const override { return m_pixmapType; }
     XpSharedPtr<BfPixmap> Clone() const override;
     void Rotate(int direction) override;
 
-    // Turns the picture inside its frame by any angle, clockwise on screen for positive ones, and enlarges it
-    // just enough to fill the frame. Tiles and direction stay.
+    // Turns the picture inside its frame by -90 to 90 degrees, clockwise on screen for positive ones, and
+    // enlarges it just enough to fill the frame. Tiles and direction stay.
     void RotateByAngle(double degrees);
 
 private:

@@ -3,9 +3,9 @@
 #include "VmRows.h"
 #include "XpPixmap.h"
 
-// Where the pixels of a picture lie in the turned one, counted in pixels: the first, and how far from each
-// its neighbours to the right and below are. The size is that of the turned picture; turns are quarter turns
-// counter-clockwise, and negative ones turn back.
+// Where the pixels of a picture lie in the memory of the turned one, counted in pixels: the upper left one,
+// and the steps from each pixel to its neighbours on the right and below. The size is that of the turned
+// picture; turns are quarter turns counter-clockwise, and negative ones turn back.
 struct BfTurnedPlaces
 {
     BfTurnedPlaces(ptrdiff_t width, ptrdiff_t height, int quarterTurns) : below(width)
@@ -37,7 +37,7 @@ void TurnPixmap(const Pixmap& source, const Pixmap& target, int quarterTurns)
     const auto* from = reinterpret_cast<const Pixel*>(source.buffer) + places.first;
     auto* to = reinterpret_cast<Pixel*>(target.buffer);
 
-    // In small squares, so that the lines of both pictures stay in the cache until all of them is used.
+    // In small squares, so that each cache line of both pictures is used up while it is in the cache.
     constexpr int side = 32;
     quor_velmic::VmForRows(0, target.height - 1, side, [&](int top, int bottom) {
         for (int left = 0; left < target.width; left += side) {

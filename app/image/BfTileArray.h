@@ -9,7 +9,7 @@
 
 class BfPixmap;
 
-// The tiles of a pixmap, row by row; none until a grid is built. Any thread may call it: the engine marks
+// The tiles of a pixmap; none until a grid is built. Any thread may call it: the engine marks
 // tiles while windows ask for them.
 class BfTileArray
 {
@@ -38,10 +38,9 @@ private:
     std::vector<BfTile> m_tiles;
 };
 
-// Covers the pixmap with tiles, none of them valid, but leaves a frame of `margin` pixels free: a tile that
-// lies inside it wholly is there too, and empty. XpErrNoObject without a pixmap; then the tiles stay as they
-// are.
+// Covers the pixmap with invalid tiles, except for a frame of `margin` pixels: a tile that lies wholly in the
+// frame is there, but empty. XpErrNoObject without a pixmap; then the tiles stay as they are.
 XpResult BuildTileGrid(const XpSharedPtr<BfPixmap>& owner, const XpSize& tileSize, BfTileArray& tiles,
                        xpint32 margin);
-// The same rectangles, none of them valid.
+// Gives `to` the same tiles, all invalid.
 void CopyTileGrid(const BfTileArray& from, BfTileArray& to);

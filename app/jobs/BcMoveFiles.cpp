@@ -14,10 +14,10 @@
 
 namespace {
 
-// Until the first file goes, and between two of them.
+// About how long the user may wait for the first file, or between two of them, while marks are sent ahead.
 constexpr auto longestPause = std::chrono::milliseconds(500);
 
-// Whatever lies under the name.
+// Whether anything has this name, even a broken link.
 bool IsTaken(const XpString& path)
 {
     std::error_code unknown;
@@ -31,15 +31,16 @@ bool IsTooLargeFor(const XpString& folder, const XpString& path)
     return !unknown && XpFile(path).GetSize() > int64_t(disk.available);
 }
 
-// How many copies of files like this one may wait for the disk at the same time. Several small ones take it
-// no longer than one. Large ones share it: with many, the progress would stand still on a slow memory card.
+// How many copies of files like this one may wait for the disk at the same time. Several small ones take no
+// longer than one. Large ones slow each other down: with many, the progress would stand still on a slow
+// memory card.
 size_t CountWaitingCopies(const XpString& path)
 {
     constexpr int64_t mostBytes = 50 << 20;
     return size_t(std::clamp<int64_t>(mostBytes / std::max<int64_t>(XpFile(path).GetSize(), 1), 2, 16));
 }
 
-// Looks at all of the file, as copying does.
+// Reads the whole file, as copying does.
 bool HasReadError(const XpString& path)
 {
     XpFile file(path);
@@ -98,7 +99,8 @@ void BcMoveFiles::Run(const std::stop_token& cancel)
     BfPostEvent({}, BF_NOTIFY_PROGRESS_END);
 }
 
-// The files come from one folder. When that is gone, so are they.
+// Looks for a problem with one of the two folders. If the files' own folder is gone, each of them is reported
+// as missing later.
 BcProblems BcMoveFiles::FindFolderProblem() const
 {
     if (!XpIsDirectory(m_targetFolder))
@@ -111,9 +113,10 @@ BcProblems BcMoveFiles::FindFolderProblem() const
     return {};
 }
 
-// Marks arrive before their files: whatever interrupts the job, none is anywhere without them. Those of as
-// many files as can be looked at in a moment: a fast disk writes the labels once, and a slow one holds
-// nothing up.
+// Saves the marks of the next files in the target folder, before the files go there: whatever interrupts the
+// job, no file is anywhere without its marks. Takes as many files as it can look at within longestPause: on a
+// fast disk, the label file is then written once for many, and a slow one holds nothing up. Returns the index
+// of the first file not taken.
 size_t BcMoveFiles::SendMarksAhead(size_t first)
 {
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
@@ -124,7 +127,7 @@ size_t BcMoveFiles::SendMarksAhead(size_t first)
         file.obstacle = FindObstacle(file);
         file.areMarksAhead = file.obstacle == BC_PROBLEM_NONE;
         if (file.areMarksAhead) {
-            labels.LetGo(file.target); // what waits there is another picture's
+            labels.LetGo(file.target); // marks that wait there are another picture's
             labels.SendAhead(file.source, file.target);
         }
     } while (next < m_files.size() && std::chrono::steady_clock::now() < end);
@@ -132,8 +135,9 @@ size_t BcMoveFiles::SendMarksAhead(size_t first)
     return next;
 }
 
-// Begins with a file, and with the next ones while the disk still has to take it. One that is over by then
-// may have failed: then they would too, after long copying.
+// Begins to copy a file, and also the next ones while the disk is still busy with it. If its copy has already
+// ended, no other begins: it may have failed, and the next ones would fail too, after long copying. A move
+// only begins in Transfer.
 void BcMoveFiles::BeginFrom(size_t first, size_t end, const std::stop_token& cancel)
 {
     end = std::min(end, first + CountWaitingCopies(m_files[first].source));
@@ -144,8 +148,10 @@ void BcMoveFiles::BeginFrom(size_t first, size_t end, const std::stop_token& can
         };
         if (!file.copy.valid()) {
             if (std::any_of(&m_files[first], &file, hasSameName))
-                return; // the first one gets it
-            if (file.areMarksAhead) // or it would go without them
+                return; // the first of them gets the name
+            // Looks again only if the marks are there: a file whose obstacle has gone meanwhile would go
+            // without them.
+            if (file.areMarksAhead)
                 file.obstacle = FindObstacle(file);
             if (m_isMove || file.obstacle != BC_PROBLEM_NONE)
                 return;
@@ -161,7 +167,7 @@ BcProblems BcMoveFiles::TransferFiles(const std::stop_token& cancel)
 {
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
     if (!m_files.empty())
-        labels.Follow(XpGetDirectory(m_files.front().source), {}, cancel); // nobody may have been there
+        labels.Follow(XpGetDirectory(m_files.front().source), {}, cancel); // its marks may not be known yet
     BcProblems problems;
     int lastProblem = BC_PROBLEM_NONE; // with a full disk or a lost card, the next files would have it too
     size_t readyCount = 0;
@@ -188,13 +194,13 @@ BcProblems BcMoveFiles::TransferFiles(const std::stop_token& cancel)
         BfPostEvent({}, BF_NOTIFY_PROGRESS_STEP_DONE);
         BfPostEvent({}, BF_NOTIFY_MOVE_FILES_FINISHED);
     }
-    for (const File& file : m_files) // that have not gone
+    for (const File& file : m_files) // that weren't copied or moved
         if (file.areMarksAhead)
             labels.LetGo(file.target);
     return problems;
 }
 
-// Returns why it was left.
+// Returns why the file wasn't copied or moved.
 int BcMoveFiles::Transfer(File& file, const std::stop_token& cancel)
 {
     if (file.obstacle != BC_PROBLEM_NONE)
@@ -215,7 +221,7 @@ int BcMoveFiles::Transfer(File& file, const std::stop_token& cancel)
         return BC_PROBLEM_NAME_TAKEN;
     if (IsTooLargeFor(m_targetFolder, file.source))
         return BC_PROBLEM_DISK_FULL;
-    if (HasReadError(file.source)) // a bad place on the disk, and none of the next file's
+    if (HasReadError(file.source)) // a bad place on the disk, which the next files needn't have
         return BC_PROBLEM_NOT_READABLE;
     return m_isMove ? BC_PROBLEM_NOT_MOVED : BC_PROBLEM_NOT_COPIED;
 }

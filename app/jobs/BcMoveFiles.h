@@ -14,13 +14,14 @@ struct bcMoveFileParameters
     XpString dstFolder;
 };
 
-// Copies or moves pictures to another folder, with their stars and colour labels. What stands there is never
-// replaced, and whatever interrupts it, each file is whole in one of the two folders at least. So dragging
-// the files back undoes it. A copy is done when the disk has it: whoever copies a memory card then erases it.
+// Copies or moves pictures to another folder, with their stars and colour labels. No file there is ever
+// replaced, and whatever interrupts the job, each picture is whole in one of the two folders at least. So
+// dragging the files back undoes a move. A copy only counts when it is on the disk, because the user may
+// erase the memory card next.
 //
-// For the progress dialog: BF_NOTIFY_MOVE_FILES_STARTED, for each file BF_NOTIFY_PROGRESS_STEP_DONE and
-// BF_NOTIFY_MOVE_FILES_FINISHED, and always BF_NOTIFY_PROGRESS_END. The user is told why files were
-// left.
+// For the progress dialog: BF_NOTIFY_MOVE_FILES_STARTED, then BF_NOTIFY_PROGRESS_STEP_DONE and
+// BF_NOTIFY_MOVE_FILES_FINISHED for each file, unless the job breaks off before, and always
+// BF_NOTIFY_PROGRESS_END. Unless the job is cancelled, the user is told why files were left out.
 //
 // The folder tree owns it, until ReleaseViewPeer. All methods but Update belong to the main thread.
 class BcMoveFiles : public BfView
@@ -28,10 +29,10 @@ class BcMoveFiles : public BfView
 public:
     BcMoveFiles();
 
-    // They wait for the job before. XpErrSync when there is no thread to be had.
+    // Both wait for the previous job. XpErrSync when no thread can be started.
     XpResult CopyFiles(const bcMoveFileParameters& job) { return Start(job, false); }
     XpResult MoveFiles(const bcMoveFileParameters& job) { return Start(job, true); }
-    // Waits for the job. The items of the files that were moved.
+    // Waits for the job, and returns the items of the files that were moved.
     const BcThumbnailItems& GetMovedItems();
 
     void Update(const XpSharedPtr<BfNotification>& notification) override;
@@ -42,8 +43,8 @@ private:
         XpChosenFile source;
         XpString target;
         XpSharedPtr<BcThumbnailItem> item; // may be empty
-        bool areMarksAhead = false;        // they wait for the file where it goes
-        int obstacle = 0;                  // found before its marks go, or when its turn comes
+        bool areMarksAhead = false;        // whether its stars and labels are in the target folder already
+        int obstacle = 0;                  // the bcProblem found before it is copied or moved
         std::future<XpResult> copy;        // while it is under way
     };
 

@@ -10,9 +10,9 @@
 #include <thread>
 
 // The thread of a job that works on many files while a progress dialog shows how far it is. It is the last
-// member of the view model that does the job, so that it ends before anything that it uses goes.
+// member of the view model that does the job, so that it ends before anything that it uses is destroyed.
 //
-// The main thread calls the methods, any thread Update and Stop.
+// Any thread may call Update and Stop, only the main thread the other methods.
 class BfJobThread
 {
 public:
@@ -21,12 +21,12 @@ public:
     BfJobThread(const BfJobThread&) = delete;
     BfJobThread& operator=(const BfJobThread&) = delete;
 
-    // Waits for the job before. This one begins when the dialog has said that it is there, or after 3
-    // seconds. XpErrSync when there is no thread to be had.
+    // Waits for the previous job. The new one begins when the progress dialog is open, or after 3 seconds.
+    // XpErrSync when no thread can be started.
     XpResult Start(std::function<void(const std::stop_token&)> job);
     void Join();
 
-    // For the owner's Update: listens for the dialog, and for the user who aborts the operation.
+    // Called by the owner's Update: notices when the dialog is open, and when the user aborts the operation.
     void Update(const BfNotification& notification, bfNotificationCode operation);
     // Has the job end soon.
     void Stop();

@@ -26,7 +26,8 @@ void PostLogLine(const XpString& text, const XpSharedPtr<BfDocument>& document =
     BfPostEvent(document, BF_NOTIFY_PROGRESS_LOG, BfMakeData(text));
 }
 
-// Names the new file, and its picture where that has another name.
+// Returns a line for the user. It names the new file, and the original if that has another name. If no file
+// was written, it names the original and the problem.
 XpString DescribeResult(const bfFileResult& file, const XpString& name, const XpString& newName)
 {
     if (file.isWritten)
@@ -93,7 +94,7 @@ void BfViewBatch::Update(const XpSharedPtr<BfNotification>& notification)
     }
     m_thread.Update(*notification, BF_COMMAND_SAVE);
 
-    // Nobody sits there to answer questions.
+    // Questions are answered with yes, because nobody may be there during a batch.
     const auto* prompt = dynamic_cast<const BfNotificationWithPrompt*>(notification.get());
     if (!prompt || notification->GetDocument())
         return;
@@ -108,7 +109,8 @@ void BfViewBatch::RunBatch(const std::stop_token& cancel)
     if (!XpIsDirectory(m_params.targetFolder))
         (void)XpMakeDirectories(m_params.targetFolder);
     CreateLog();
-    // Afterwards nobody could tell any more whose marks the files have that are replaced.
+    // Before any file is replaced: afterwards, nobody could tell any more to which pictures the marks there
+    // belong.
     BcLabelInfo::GetInstance().Follow(m_params.targetFolder, {}, cancel);
     std::vector<XpString> sources;
     for (const bfBatchFileName& file : m_params.fileNameList)
@@ -118,7 +120,7 @@ void BfViewBatch::RunBatch(const std::stop_token& cancel)
         sources, cancel, [&](bfFileResult& file) { Save(file, cancel); },
         [&](const bfFileResult& file) {
             Tell(file);
-            // Its new place is write-protected, not the picture.
+            // The target is write-protected, and not the picture that the message names.
             const int problem = file.problem == BC_PROBLEM_READ_ONLY ? BC_PROBLEM_NOT_SAVED : file.problem;
             problems[problem].push_back(sources[file.index]);
         });
@@ -126,7 +128,7 @@ void BfViewBatch::RunBatch(const std::stop_token& cancel)
         PostLogLine(BfFormatString("Messages/Batch/SkipProcessing", XpGetFileName(sources[i])));
     if (!cancel.stop_requested())
         BcPostProblemMessage(problems);
-    (void)m_log.Close(); // every line is in it
+    (void)m_log.Close(); // every line has been written already
     PostLogLine(BfGetString(cancel.stop_requested() ? "Messages/Batch/BatchStopped"
                                                     : "Messages/Batch/BatchComplete"));
     m_bActive = false;
@@ -149,7 +151,8 @@ void BfViewBatch::Save(bfFileResult& file, const std::stop_token& cancel) const
         BcLabelInfo::GetInstance().HandOnAhead(m_params.fileNameList[file.index].sourcePath, target);
     if (!m_params.fileNameList[file.index].isNameFree && target.IsThere())
         return Write(file, target, cancel);
-    // Until it is developed, another program may have taken its name, or another memory card its place.
+    // Written under a temporary name first: meanwhile, another program may take the target's name, or another
+    // memory card come to its path.
     const XpTempFile temporary(MakeTempPath(m_params.targetFolder));
     Write(file, temporary.GetPath(), cancel);
     // On another card, it would pass for the development of a picture with the same name.
@@ -199,10 +202,10 @@ void BfViewBatch::CreateLog()
 void BfViewBatch::AppendToLog(const XpString& line)
 {
     std::u16string text = ToUTF16(line);
-    // The name of a file may hold ends of lines, and would write lines of its own.
+    // File names may hold line breaks, and would then write lines of their own.
     std::ranges::replace_if(
         text, [](char16_t letter) { return letter < u' '; }, replacementMark);
     text += u"\r\n";
-    // What became of the files is on the screen too.
+    // Errors are ignored, because the screen also shows what became of the files.
     (void)m_log.WriteFlush(text.data(), int64_t(text.size() * sizeof(char16_t)));
 }

@@ -19,7 +19,8 @@ using namespace quor_velmic;
 
 namespace {
 
-// Only the edit layout replaces a first-generation file by what a save makes of it: it asks the user before.
+// Whether a first-generation file would be replaced by its own conversion. Only the edit layout does that,
+// because it asks the user before.
 bool IsKept(const IVmImage& image, const XpString& source, const XpString& target)
 {
     return image.GetStoredFormatVersion() == VmFormatVersion2100 && XpIsSamePath(source, target);
@@ -80,7 +81,8 @@ bcProblem BfViewBatchFileStrategy::Save(const XpSharedPtr<BfDocument>& document,
 
 bcProblem BfViewBatchFileStrategy::OpenSource(std::unique_ptr<IVmImage>& image) const
 {
-    const FileHandle file(XpOpenStream(m_source.GetPath())); // before the look: what comes later isn't read
+    // Opened before IsThere looks at the path: a file that comes there later isn't read.
+    const FileHandle file(XpOpenStream(m_source.GetPath()));
     if (!m_source.IsThere())
         return BC_PROBLEM_MISSING;
     if (!file)
@@ -101,8 +103,9 @@ bcProblem BfViewBatchFileStrategy::OpenSource(std::unique_ptr<IVmImage>& image) 
     return code == VmErrorUnreadable ? BC_PROBLEM_NOT_READABLE : BC_PROBLEM_NOT_SUPPORTED;
 }
 
-// As when settings are pasted in the edit layout: what the picture doesn't have in common with them stays its
-// own.
+// Puts the settings of the job into a new version, unless the current one has them already. What can't apply
+// to this picture stays its own, as when settings are pasted in the edit layout. False when there isn't
+// enough memory.
 bool BfViewBatchFileStrategy::AddJobSettings(IVmImage& image) const
 {
     const VmUserParameter* const current = image.GetVersion(image.GetCurrentVersion());

@@ -17,7 +17,7 @@ class IVmImage;
 }
 
 // Writes one file of a job: one class for each kind of target. Whatever fails, the target is as before. The
-// job and the paths must live as long.
+// job and the paths must outlive the object.
 class BfViewBatchFileStrategy
 {
 public:
@@ -30,12 +30,13 @@ public:
     BfViewBatchFileStrategy(const BfViewBatchFileStrategy&) = delete;
     BfViewBatchFileStrategy& operator=(const BfViewBatchFileStrategy&) = delete;
 
-    // Says in `file` what became of it, without a problem when it has been cancelled.
+    // Writes the file, and says in `file` what became of it. A file that was cancelled has no problem.
     void Run(bfFileResult& file, const std::stop_token& cancel) const;
 
 protected:
-    // From the opened source, whose current version has the settings of the job. `isAdded`: it had none with
-    // these. Without a problem, the file is written.
+    // Writes the target from the opened source. Its current version has the settings of the job, if there are
+    // any; `isAdded` tells that this version was added for them. BC_PROBLEM_NONE when the file is written, or
+    // needn't be.
     [[nodiscard]] virtual bcProblem Write(const XpSharedPtr<BfDocument>& document,
                                           quor_velmic::IVmImage& image, bool isAdded,
                                           const std::stop_token& cancel) const = 0;

@@ -23,7 +23,8 @@ bcProblem BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& 
     picture.sourceTags = codec.GetTiffTagManager(m_source);
     if (codec.HasReadError())
         return BC_PROBLEM_NOT_READABLE;
-    picture.stars = BcLabelInfo::GetInstance().ReadStars(m_source); // also those that its file can't take
+    // Also stars that can't be written into the source, because it is protected.
+    picture.stars = BcLabelInfo::GetInstance().ReadStars(m_source);
     const auto crop = image.GetCropRect();
     const XpRect frame = ComputeAspectRect(ComputeAspectClass(picture.sourceTags),
                                            {crop.left, crop.top, crop.right + 1, crop.bottom + 1});
@@ -41,7 +42,7 @@ bcProblem BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& 
     picture.colorSpace = output.GetColorSpace();
     picture.orientation = image.GetRotation();
     picture.trim = true;
-    // The development has told of its own progress.
+    // Stays at 100 percent, because the development has already told of its progress.
     MyClallbak callback(cancel, std::make_shared<BfNotificationProgress>(document, BF_COMMAND_SAVE, nullptr),
                         100, 0);
     return GetProblem(

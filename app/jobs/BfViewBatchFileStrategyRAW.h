@@ -2,8 +2,8 @@
 
 #include "BfViewBatchFileStrategy.h"
 
-// Writes a raw file anew, which may be its own target. Settings of the job become a new version, and the
-// versions before it stay.
+// Writes a raw file anew, which may be its own target. Settings of the job become a new version, unless the
+// current one has them already. The other versions stay.
 class BfViewBatchFileStrategyRAW : public BfViewBatchFileStrategy
 {
 public:

@@ -26,7 +26,7 @@ int Warn(const XpString& message, int buttons = BF_PROMPT_OK)
     return ShowMessageDialog(BF_PROMPT_ICON_WARNING | buttons, message);
 }
 
-// Asks a disk about many files.
+// Runs `look`, which asks a disk about many files, and may take long.
 void LookAtFiles(const std::function<void()>& look)
 {
     BfRunSlowWork(BfGetString("Messages/Batch/Name"), look);
@@ -38,7 +38,8 @@ XpString TrimLeadingSpace(const XpString& name)
     return XpString(text.substr(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size())));
 }
 
-// The others can't be developed. Returns them.
+// Removes the files that aren't raw from the job, because they can't be developed. Tells the user, and
+// returns them.
 std::vector<XpString> KeepRawFiles(bfBatchParameters& params)
 {
     std::vector<XpString> leftOut;
@@ -67,7 +68,7 @@ bool CheckNames(bfBatchParameters& params)
     return true;
 }
 
-// Leaves out the files whose targets are to stay. False when the user wants none of it.
+// Asks which existing files may be replaced, and leaves out the others. False when the user cancels.
 bool AskToReplace(bfBatchParameters& params)
 {
     std::vector<bfBatchFileName> files;
@@ -158,11 +159,12 @@ void BfViewBatch::BuildTargetPaths(bfBatchParameters& params, const std::vector<
         file.targetName = MakeTargetName(params, file);
         names.insert(file.targetName);
     }
-    // No original is replaced, whatever path leads to it, save for a raw file by itself with its settings.
+    // No original is replaced, whatever path leads to it. But a raw file may replace itself, with new
+    // settings.
     const auto isItself = [](const bfBatchFileName& file, const XpString& name) {
         return XpGetExtension(file.sourcePath).CompareNoCase(XpGetExtension(name)) == 0;
     };
-    std::set<decltype(XpGetFileNumber({}))> sources; // are looked up once a target exists
+    std::set<decltype(XpGetFileNumber({}))> sources; // only looked up when a target exists
     const auto isOriginal = [&](bfBatchFileName& file, const XpString& name) {
         const auto target = XpGetFileNumber(XpJoinPath(params.targetFolder, name));
         file.isNameFree = !target;
@@ -177,13 +179,14 @@ void BfViewBatch::BuildTargetPaths(bfBatchParameters& params, const std::vector<
         return sources.contains(target) &&
                !(isItself(file, name) && target == XpGetFileNumber(file.sourcePath));
     };
-    // Where both are there, the developed picture keeps its name, and the one from the camera gets a number.
+    // Where a picture comes as a KT2 file from the camera and as a developed one, the developed one keeps its
+    // name, and the other gets a number.
     std::vector<bfBatchFileName*> files;
     for (const bool isFromCamera : {false, true})
         for (bfBatchFileName& file : params.fileNameList)
             if ((XpGetFileTypeCode(file.sourcePath) == XpFileTypeKT2) == isFromCamera)
                 files.push_back(&file);
-    std::map<XpString, int, LessNoCase> counts; // of the files before that wanted the name
+    std::map<XpString, int, LessNoCase> counts; // how many files have wanted each name so far
     for (bfBatchFileName* const each : files) {
         bfBatchFileName& file = *each;
         const XpString wanted = file.targetName;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Each takes up to 250 MB. Two keep two processors busy, and more than four are faster nowhere.
+// Each takes up to 250 MB. Two keep two processors busy, and more than four are hardly faster.
 size_t GetFilesAtOnce()
 {
     return std::clamp(XpGetProcessorCount() / 2, 2U, 4U);
@@ -27,7 +27,7 @@ size_t BfWorkOnFiles(const std::vector<XpString>& files, const std::stop_token& 
         bfFileResult result;
         std::future<void> work;
     };
-    std::deque<File> underWay; // the work on a file ends before the file goes
+    std::deque<File> underWay; // each waits for its work before it is destroyed
     size_t begun = 0;
     while (true) {
         while (begun < files.size() && underWay.size() < GetFilesAtOnce() && !cancel.stop_requested()) {

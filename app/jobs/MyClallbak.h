@@ -6,8 +6,8 @@
 
 #include <stop_token>
 
-// Tells the progress dialog how far the codecs and the engine are with writing a file, and them when the user
-// has had enough of it.
+// Tells the progress dialog how far the codecs and the engine are with writing a file, and tells them when
+// the user cancels.
 class MyClallbak : public XpImageIoProgressCallback, public quor_velmic::IVmSaveCallback
 {
 public:

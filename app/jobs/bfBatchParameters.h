@@ -10,11 +10,12 @@ struct bfBatchFileName
 {
     XpChosenFile sourcePath;
     XpString outputName; // as the user wants it, without extension
-    // Of a raw file that becomes a JPEG or TIFF file: the picture as it was shot when negative, else with the
-    // settings that were current when the file was saved.
+    // For JPEG and TIFF files, unless the job has settings of its own: when negative, the picture is
+    // developed as it was shot, else with the settings that were current when the raw file was saved.
     xpint32 version = 1;
     XpString targetName{}; // of the new file; BfViewBatch::BuildTargetPaths finds it
-    // Nothing had this name when the user was asked what to replace. A file that has come since stays.
+    // Whether nothing had the target's name when the user was asked what to replace. A file that has come
+    // since isn't replaced.
     bool isNameFree = false;
 };
 
@@ -27,7 +28,6 @@ struct bfBatchParameters
     XpString targetFolderMark;
     XpString targetVolumeMark;
     BfExportParameters exportParams;
-    // Develops all files with the same settings, and not each with its own.
-    bool useDevelopParams = false;
+    bool useDevelopParams = false; // otherwise each file is developed with its own settings
     BfDevelopmentParameters developParams;
 };

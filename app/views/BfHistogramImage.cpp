@@ -10,7 +10,7 @@ namespace {
 
 constexpr int luminance = 3;
 
-// The same colours as in the rest of the window (ui/controls/Look.h), which this floor can't see.
+// The greys are those of the rest of the window (ui/controls/Look.h, which this folder can't include).
 using Color = std::array<double, 3>;
 constexpr Color ground{0x26, 0x26, 0x26};
 constexpr Color quiet{0x40, 0x40, 0x40};
@@ -108,7 +108,7 @@ void BfHistogramImage::BringChannelToFront(int channel)
 
 void BfHistogramImage::SetDocument(const XpSharedPtr<BfDocument>& document)
 {
-    XpSharedPtr<BfDocument> former = document; // goes without the lock
+    XpSharedPtr<BfDocument> former = document; // freed without the lock
     const std::lock_guard lock(m_lock);
     m_document.swap(former);
 }

@@ -7,9 +7,9 @@
 
 class BfDocument;
 
-// Draws how often each value occurs in a picture, as the program shows it. Red, green and blue are areas
-// whose colours mix, the luminance is a line, and the channel in front has its line above all. Behind tone
-// curves there is a grid instead, and the channel in front alone, in quiet grey.
+// Draws the histograms of a picture. Red, green and blue are areas whose colours mix, the luminance is a
+// line, and the channel in front has its line above all. Behind tone curves, only the channel in front is
+// drawn, in quiet grey on a grid.
 //
 // Channels are 0 red, 1 green, 2 blue, 3 luminance, which is in front at first. Any thread may call the
 // methods; the lock is taken before that of a BfImage.
@@ -27,17 +27,16 @@ public:
     // In device pixels. Draws at once; without memory there is no pixmap any more.
     XpResult Resize(xpint32 width, xpint32 height);
     bool HasPixmap() const { return GetPixmapCache() != nullptr; }
-    // The latest drawing, in sRGB; empty before Resize. Each drawing is another object, so whoever paints one
-    // keeps it as it is.
+    // The latest drawing, in sRGB; empty before Resize. It never changes: the next one is another object.
     XpSharedPtr<BfPixmap> GetPixmapCache() const;
 
     // These two show with the next Draw.
     void SetChannelVisible(int channel, bool isVisible);
     void BringChannelToFront(int channel);
 
-    // Whose histograms are drawn. Without a document they are those that were counted last.
+    // The document whose histograms are drawn. Without one, those of ComputeHistograms are.
     void SetDocument(const XpSharedPtr<BfDocument>& document);
-    // Counts a part of a picture. Without pixels, all counts are 0 and the answer is XpErrGeneric.
+    // Counts a part of a picture. Without pixels, all counts are 0 and the result is XpErrGeneric.
     XpResult ComputeHistograms(const XpPixmapNSImageRGBA8* pixmap, const XpRect& area);
 
     void Draw();

@@ -51,8 +51,8 @@ BfPrintPicture CopyDisplay(const XpSharedPtr<BfDocument>& document)
 BfPrintPicture MakePrintPreview(const XpSharedPtr<BfDocument>& document)
 {
     const bool isRaw = document->GetFileKind() == BF_FILE_KIND_RAW;
-    // Others have no rough picture: a development for this alone would take as long as that for the display,
-    // and its memory once more.
+    // JPEG and TIFF files have no rough picture. So this waits for the display's: another development would
+    // take as long, and as much memory again.
     if (!isRaw)
         BfDocumentController::WaitForPicture(document);
     if (BfPrintPicture display = CopyDisplay(document))

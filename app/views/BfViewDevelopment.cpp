@@ -94,7 +94,7 @@ void BfViewDevelopment::Execute(const XpSharedPtr<BfDocument>& document,
                                 const XpSharedPtr<BfCommand>& command)
 {
     BfExecuteCommand(command);
-    // At once: the palette that asked for the change shows what the getters answer.
+    // At once: the palette that asked for the change shows what the getters return.
     RefreshParameters(document);
 }
 

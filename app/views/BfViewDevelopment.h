@@ -18,10 +18,10 @@ enum bfWhiteBalanceType : int
 };
 
 // The settings of the current document, behind the palettes that change them, and all that the user does to
-// them. It keeps a copy of the settings, from which the getters answer, also when the document is closed.
+// them. It keeps a copy of the settings, which most getters read, also when the document is closed.
 //
 // Each setter is a command that can be undone. It does nothing without a document, or when nothing would
-// change; afterwards the getters answer the new value. A gesture, such as a drag on a slider, calls a setter
+// change; afterwards the getters return the new value. A gesture, such as a drag on a slider, calls a setter
 // for each change and ends with ApplyDevelopment: then it is one step of the history. What is chosen with one
 // click says "at once" and is a step of its own.
 //
@@ -42,7 +42,7 @@ public:
     // All settings as they are now: the object never changes. Empty before the first document.
     XpSharedPtr<const BfDevelopmentParameters> GetParameters() const;
 
-    // The user has let go: what was changed since the last call is one step.
+    // To be called when the user lets go of a control: what was changed since the last call is one step.
     void ApplyDevelopment();
 
     // Single values, as the engine has them; 0 before the first document.
@@ -82,13 +82,14 @@ public:
     // White balance
 
     int GetWhiteBalanceType() const; // bfWhiteBalanceType
-    // The grey point changes the picture only when one is picked. The preset is the last one, at once.
+    // The type "grey point" changes the picture only when a point is picked. The type "preset" uses the last
+    // preset, at once.
     void SetWhiteBalanceType(int type);
     // 4 to 13: the one in use, or else the one chosen last.
     int GetWhiteBalancePreset() const;
     void SetWhiteBalancePreset(int mode);                                     // at once
     int GetColorTemperature() const { return Get(&Block::ColorTemperature); } // in kelvin
-    void SetColorTemperature(int kelvin);                                     // and uses it
+    void SetColorTemperature(int kelvin); // a new value also chooses this type
     int GetTemperatureAdjust() const { return Get(&Block::TemperatureAdjust); }
     void SetTemperatureAdjust(int value)
     {
@@ -99,8 +100,7 @@ public:
     {
         Set(&Block::ColorRendering, value, BF_COMMAND_DEVELOP_COLOR_RENDERING);
     }
-    // Whether the mouse picks a grey point or area: bfViewPickMode. Whoever changes it calls
-    // NotifyToolChanged.
+    // Whether the mouse picks a grey point or area: bfViewPickMode. After a change, call NotifyToolChanged.
     int GetGrayPickMode() const;
     void StartGrayPick(bool area);
     void EndGrayPick();
@@ -124,12 +124,12 @@ public:
     void ResetActiveToneCurve(); // these two at once
     void ResetAllToneCurves();
 
-    // The histogram behind the curves: its size in device pixels, and the latest picture. What was handed out
-    // never changes.
+    // The histogram behind the curves, with its size in device pixels. What was handed out never changes.
     void CreateHistogramImage(int width, int height);
     XpSharedPtr<BfPixmap> GetHistogramImage() const { return m_histogram.GetPixmapCache(); }
 
-    // Groups. Whoever changes one value of a group takes the others from here, not from what is shown.
+    // Values that are set together. To change only one, take the others from the getters of this class, and
+    // not from the palette, which may show them rounded.
 
     void SetSharpness(int gain, int overShoot, int underShoot, int threshold);
 
@@ -139,12 +139,12 @@ public:
     // is taken.
     void SetNoiseReduction(int option, int gain, int chroma, int edge);
 
-    // The mode is 0 off, 1 automatic, 2 manual. Nothing is written before the first document.
+    // The mode is 0 off, 1 automatic, 2 manual. Before the first document, the arguments stay as they are.
     void GetKVD(int* mode, int* ankle, int* shoulder, int* shadowDetail) const;
     // The amounts count in manual mode, and when the mode changes.
     void SetKVD(int mode, int ankle, int shoulder, int shadowDetail);
 
-    // Nothing is written before the first document. In the setters -1 keeps a value.
+    // Before the first document, the arguments stay as they are. In the setters -1 keeps a value.
     void GetPeripheralIllumination(int* radius, int* centralStrength, int* peripheralStrength) const;
     void SetPeripheralIllumination(int radius, int centralStrength, int peripheralStrength);
     void SetCentralRadius(int value) { SetPeripheralIllumination(value, -1, -1); }
@@ -159,20 +159,21 @@ public:
 
     // Versions, by their ids. All at once.
 
-    void AddVersion(xpint32 id); // a copy of this one
+    void AddVersion(xpint32 id); // adds a copy of this one, to be edited
     void ChangeCurrentVersion(xpint32 id);
     void DeleteVersion(xpint32 id);
     void EditVersion(xpint32 id);
 
     // Whole sets of settings. An index that is not below the count does nothing.
 
-    // At once. The picture keeps its style when it doesn't offer that of the settings.
+    // At once, even if nothing changes. The picture keeps its style when it doesn't offer that of the
+    // settings.
     void ApplyParameters(const BfDevelopmentParameters& parameters);
     int GetParameterPoolCount() const;
     // The index lies below the count.
     BfDevelopmentParameters* GetParameterPoolItem(int index) const;
     void ApplyParameterPoolItem(unsigned index);
-    // These two tell the user when they fail. A file in the settings folder belongs to the pool.
+    // These two tell the user when they fail. Files that are saved in the settings folder join the pool.
     void DeleteParameterPoolItem(unsigned index);
     void SaveParametersToFile(const XpString& path);
 
@@ -180,8 +181,7 @@ private:
     using Block = quor_velmic::VmUserParameter;
     using Setting = int32_t Block::*;
     using ToneCurves = std::array<quor_velmic::VmToneCurve, 4>;
-    // Changes a copy of the document's settings, and answers the code of the command that this makes: 0 when
-    // nothing has changed.
+    // Changes a copy of the settings, and returns the code of the resulting command; 0 if nothing changed.
     using Change = std::function<int(BfDevelopmentParameters&)>;
     enum class Step
     {

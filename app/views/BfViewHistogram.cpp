@@ -64,7 +64,7 @@ void BfViewHistogram::FollowLightbox(const BfNotification& notification)
         const XpSharedPtr<BcLbDocument> document = lightbox ? lightbox->GetDocument() : nullptr;
         const XpSharedPtr<BfPixmap> picture = document ? document->GetHistogramPixmap() : nullptr;
         if (document && !picture)
-            return; // it comes with the next event
+            return; // it may come with a later event
         (void)m_histogram.ComputeHistograms(picture ? picture->GetXpPixmap() : nullptr,
                                             document ? document->GetAspectRect() : XpRect());
         Redraw();

@@ -12,8 +12,8 @@ class BfViewHistogram : public BfView
 public:
     BfViewHistogram();
 
-    // The size of the picture in device pixels; again when it changes. The second one stands for the large
-    // preview, for good.
+    // Called with the size of the picture in device pixels, and again when it changes. The second function
+    // makes this the histogram of the large preview, for good.
     XpResult CreateImage(int width, int height) { return m_histogram.Resize(width, height); }
     XpResult CreateImageForLightbox(int width, int height);
     bool HasImage() const { return m_histogram.HasPixmap(); }

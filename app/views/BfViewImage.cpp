@@ -11,7 +11,7 @@
 
 namespace {
 
-// What the display's pixels are marked with.
+// The colour space that the display's pixels are marked with.
 XpColorSpace GetDisplayColorSpace(const BfDocument& document)
 {
     const BfConfiguration* configuration = BfGetConfiguration();

@@ -15,8 +15,8 @@ enum bfInterpolationMode : int
 // whenever that is due, and hands on what the user does with the mouse.
 //
 // Pane coordinates are device pixels of the scaled picture, from its upper left corner. All others are pixels
-// of the full picture as displayed. Without an open document every answer is empty and nothing happens. The
-// methods belong to the main thread.
+// of the full picture as displayed. Without an open document every result is empty and nothing happens. All
+// methods but Update belong to the main thread.
 //
 // The owner gets BF_NOTIFY_DOCUMENT_LOADED, _IMAGE_GEOMETRY_CHANGED, _ZOOM_CHANGED, _ZOOM_FIT,
 // _VISIBLE_RECT_CHANGED, _VIEW_FRAME_CHANGED, _TWO_PANE_CHANGED and _TOOL_CHANGED, and UpdateUI when the
@@ -37,7 +37,7 @@ public:
     // What to paint: nothing before the engine has begun, and a smaller picture when there is no memory for
     // the full one. It is shared with the document: its pixels are read under a BfDisplayLock.
     XpSharedPtr<BfPixmap> GetDisplayPixmap() const;
-    // Single pixels are to be seen from 100 % on.
+    // None from 100 % on, where the user wants to see single pixels.
     int GetInterpolationMode() const;
     bool IsTwoPane() const;
     XpRect GetImageRect() const;
@@ -56,7 +56,8 @@ public:
     void ClearPixelInformation() const;
     void PickGrayPoint(const XpPoint& point) const;
     void PickGrayArea(const XpRect& rect) const;
-    // Zooms to the dragged rectangle, or by a step about the point of a click.
+    // Zooms by a step about the point of a click. After a drag, zooms in until the rectangle is as large as
+    // the visible part was, or out by the same factor.
     void ZoomWithTool(const XpRect& rect, bool zoomIn) const;
     void SelectArea(const XpRect& rect) const;
     void UnselectArea() const;

@@ -24,5 +24,5 @@ private:
     void StartJob(const std::function<std::vector<Row>()>& makeRows);
 
     std::vector<Row> m_rows; // guarded by the view lock
-    BcLatestJob m_job;       // ends before anything that it uses goes
+    BcLatestJob m_job;       // ends before anything that it uses is destroyed
 };

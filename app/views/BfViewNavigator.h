@@ -6,17 +6,16 @@
 // The navigator: a small picture of the current document with a frame around what the window shows, which the
 // user drags. Rectangles are in pixels of the full picture as displayed. Its owner only gets UpdateUI.
 //
-// The main thread calls the methods.
+// All methods but Update belong to the main thread.
 class BfViewNavigator : public BfView
 {
 public:
     BfViewNavigator();
 
-    // Of the whole picture, and of the frame.
+    // The rectangles of the whole picture and of the frame.
     XpRect GetImageRect() const;
     XpRect GetVisibleRect() const;
-    // The smallest picture there is. It is shared with the document: its pixels are read under a
-    // BfDisplayLock.
+    // The smallest picture there is, shared with the document: its pixels are read under a BfDisplayLock.
     XpSharedPtr<BfPixmap> GetThumbnailPixmap() const;
 
     // Between these two the frame follows the mouse alone.

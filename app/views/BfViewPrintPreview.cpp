@@ -13,7 +13,7 @@ XpSharedPtr<BfNotification> MakeEvent(bfNotificationCode code, const XpSharedPtr
     return std::make_shared<BfLightboxNotification>(nullptr, code, data, false, true);
 }
 
-// All of it; an incomplete one is never returned.
+// Loads the whole picture; null when that fails. A damaged JPEG or TIFF file may lack parts.
 BfPrintPicture LoadPicture(const XpChosenFile& path, const std::stop_token& stop, BcProblems& problems)
 {
     BcLbDocument file(path);
@@ -80,7 +80,7 @@ void BfViewPrintPreview::StartPrint()
             document ? MakePrintPicture(document, m_angle, stop) : LoadPicture(m_chosenFile, stop, problems);
         if (picture && !document)
             RotatePixmap(picture.get(), m_angle);
-        PostProgress(50); // the other half is the paper's
+        PostProgress(50); // the other half is for printing the page
         picture = CutPrintPicture(picture, m_area, m_imageSize);
         if (picture && !stop.stop_requested())
             PrintPage(picture);

@@ -11,14 +11,14 @@
 class BcLbDocument;
 
 // Makes the pictures of the print dialog: a small one for its preview, and on a thread of its own the whole
-// ones for the paper. All come turned, and cut to the part that is printed.
+// ones for the paper. A single picture comes turned, and cut to the part that is printed.
 //
 // The thread hands each page to the owner with BF_NOTIFY_PRINT_NEW_PAGE, which carries its BfPrintPicture,
 // and goes on when the owner has answered; false ends the print. BF_NOTIFY_PRINT_ABORTED tells that the user
-// has stopped it, and BF_NOTIFY_PRINT_FINISHED its end in any case. The progress dialog learns the same from
-// what is posted.
+// has stopped it, and BF_NOTIFY_PRINT_FINISHED its end in any case. The progress dialog follows what is
+// posted.
 //
-// All methods belong to the main thread.
+// All methods but PostProgress and Update belong to the main thread.
 class BfViewPrintPreview : public BfView
 {
 public:
@@ -31,7 +31,7 @@ public:
     BcLbDocument* GetFileDocument() const { return m_file.get(); }
     XpString GetPrintJobTitle() const;
 
-    // Of the whole picture.
+    // The size of the whole picture, also when only a part is printed.
     const XpSize& GetImageSize() const { return m_imageSize; }
     // The part to print, in pixels of the picture after it was turned by degrees. All of it at first.
     void SetPrintArea(const XpRect& area, double angle);
@@ -51,7 +51,7 @@ private:
     using Stop = std::stop_token;
 
     void SetPicture(const BfPrintPicture& preview, const XpSize& imageSize);
-    // `print` answers which pictures were left out.
+    // `print` returns which pictures were left out.
     void Start(std::function<BcProblems(const Stop&)> print);
     BcProblems PrintItems(const BcThumbnailItems& items, const Stop& stop) const;
     bool PrintPage(const BfPrintPicture& picture) const;
@@ -65,5 +65,5 @@ private:
     BfPrintPicture m_preview;
 
     std::stop_source m_stop; // guarded by the view lock
-    std::jthread m_thread;   // ends before anything that it uses goes
+    std::jthread m_thread;   // ends before anything that it uses is destroyed
 };

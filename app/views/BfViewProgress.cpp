@@ -78,7 +78,7 @@ void BfViewProgress::Abort()
 {
     const XpSharedPtr<BfDocument> document = GetDocument();
     const State before = GetState();
-    // A save ends its development itself: it must know first that it was not a failure.
+    // A save stops its development itself, once it knows of the abort: else it would report a failure.
     if (document && before.operationCode != BF_COMMAND_SAVE)
         document->StopOutput();
     if (before.isAborted)
@@ -152,7 +152,7 @@ void BfViewProgress::Update(const XpSharedPtr<BfNotification>& notification)
     const Mode mode = GetState().mode;
     switch (mode) {
     case Mode::OneDocument:
-        break; // others may still close while it is saved
+        break; // other documents may close meanwhile, and don't count
     case Mode::Documents:
         FollowDocuments(notification);
         break;

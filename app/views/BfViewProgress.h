@@ -9,13 +9,14 @@
 //
 // The main thread sets it up, starts it before the work begins, and reads it whenever UpdateUI comes. The
 // owner also gets these, which are about the whole operation:
-// BF_NOTIFY_PROGRESS_STEP           a stage has ended
-// BF_NOTIFY_PROGRESS_PASS_DONE      a pass has ended, but not while several pictures are printed
+// BF_NOTIFY_PROGRESS_STEP           a stage has ended, and the next one begins
+// BF_NOTIFY_PROGRESS_PASS_DONE      the same for a pass, but not while several pictures are printed
 // BF_NOTIFY_PROGRESS_FINISHED       the last pass has ended
 // BF_NOTIFY_PROGRESS_ERROR, _WARNING  with the prompt that is shown to the user
 // BF_NOTIFY_PROGRESS_LOG            with a line for the user
-// BF_NOTIFY_SAVE_FINISHED           a save ended without a file: the end of a single save
-// BF_NOTIFY_BATCH_COMPLETE, _PROGRESS_END, _PRINT_FINISHED  the end of the work on many files
+// BF_NOTIFY_SAVE_FINISHED           a save has failed, or was cancelled
+// BF_NOTIFY_BATCH_COMPLETE, _PROGRESS_END  the end of the work on many files
+// BF_NOTIFY_PRINT_FINISHED          the end of a print
 // and BF_NOTIFY_DOCUMENT_LOADED, _MOVE_FILES_STARTED, _PRINT_PROGRESS and _PRINT_ITEM_STARTED as they are
 // posted.
 class BfViewProgress : public BfView
@@ -35,8 +36,9 @@ public:
     void SetProgressPattern(const std::vector<ProgressPattern>& stages);
     void SetLoopCount(int passes);
 
-    // By the kind of work: on the document that was set; saving many files, or applying settings to them;
-    // moving and copying files; printing several pictures. Each tells the workers that wait for their dialog.
+    // These start the progress, by the kind of work: saving or printing one picture; saving many files, or
+    // applying settings to them; moving and copying files; printing several pictures. Workers that wait for
+    // their dialog begin then.
     void StartProgress() { Start(Mode::OneDocument); }
     void StartBatch() { Start(Mode::Documents); }
     void StartMovingFiles() { Start(Mode::Files); }
@@ -47,12 +49,12 @@ public:
 
     double GetProgress() const; // 0 to 100
     int GetStage() const;
-    // The text for a stage stands under its progress code; -1 outside the list.
+    // The progress code of a stage, under which its text is found; -1 outside the list.
     int GetStageLabel(int stage) const;
     bool IsAborted() const;
     bool HasError() const;
 
-    // The operation has ended a stage, or all of a pass.
+    // Called when the operation has ended a stage, or with `endPass` all stages of a pass.
     void AdvanceStage(bool endPass);
 
     void Update(const XpSharedPtr<BfNotification>& notification) override;

@@ -14,8 +14,8 @@ constexpr BfViewTrimAndInclination::AspectRatio aspectRatios[] = {{0, 0},  {1, 1
 
 constexpr xpint32 handleRadius = 4;
 
-// The edges that a handle moves. While the proportions are kept there is always one of each: a missing one
-// follows the other.
+// The edges that a handle moves; null in the direction in which it moves none. When the proportions are
+// fixed, the right or lower edge then moves along.
 struct HandleEdges
 {
     Edge x;
@@ -27,8 +27,7 @@ constexpr HandleEdges handles[] = {
     {&XpRect::right, &XpRect::bottom}, {&XpRect::right, &XpRect::top},
 };
 
-// These move the one edge and leave the other where it is. Parts of a pixel are dropped from where the edge
-// lies, not from the length.
+// These move one edge. Its new place is cut to whole pixels, not the width or height.
 void SetWidth(XpRect& rect, Edge edge, float width)
 {
     rect.*edge = xpint32(edge == &XpRect::left ? float(rect.right) - width : float(rect.left) + width);
@@ -117,7 +116,7 @@ XpRect BfViewTrimAndInclination::MakeCentredRect(xpint32 width, xpint32 height) 
     return {(w - width) / 2, (h - height) / 2, (w + width) / 2, (h + height) / 2};
 }
 
-// Half the picture for 0. Empty when it would be too small.
+// Half as wide and high as the picture for 0. Empty when it would be too small.
 XpRect BfViewTrimAndInclination::FindLargestRect(float ratio) const
 {
     XpSize size = m_imageSize;
@@ -198,7 +197,7 @@ XpRect BfViewTrimAndInclination::DragFreely(xpint32 dx, xpint32 dy) const
     return rect;
 }
 
-// The edge that the user drags goes first and the other follows. Where that one meets an end, it leads.
+// The dragged edge leads, and the other follows. If that one meets the picture's border, it leads instead.
 XpRect BfViewTrimAndInclination::DragInProportion(xpint32 dx, xpint32 dy) const
 {
     const float ratio = m_aspectRatio;

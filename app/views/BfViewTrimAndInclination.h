@@ -12,8 +12,8 @@ class BcLbDocument;
 // which the picture is turned before. It shows the picture in an area of 600 x 400, with a frame that is
 // dragged by its handles or as a whole. What the user confirms is kept in the configuration.
 //
-// "View units" count from the corner of that area, everything else in pixels of the picture as it is shown,
-// top first. The main thread calls the methods; the owner only gets UpdateUI.
+// "View units" count from the upper left corner of that area. Everything else is in pixels of the full
+// picture as displayed. The main thread calls the methods; the owner only gets UpdateUI.
 class BfViewTrimAndInclination : public BfView
 {
 public:
@@ -26,7 +26,7 @@ public:
         int width;
         int height;
 
-        // 0 is free.
+        // 0 stands for free proportions.
         float GetValue() const { return height ? float(width) / float(height) : 0; }
     };
     // The choices of the dialog's list; the first one is free. The status keeps an index into it.
@@ -47,14 +47,14 @@ public:
 
     BfViewTrimAndInclination();
 
-    // The picture; then what was confirmed last is shown.
+    // These set the picture, and show the angle that was confirmed last, and the frame if it fits.
     void InitializeWithDocument(const XpSharedPtr<BfDocument>& document);
     void InitializeWithLbDocument(BcLbDocument& document);
     // Back to what was confirmed last.
     void ResetParameters();
 
-    // A new frame of these proportions, as large as possible, in the middle of the picture; half the picture
-    // for 0, which is free. False, and the frame stays, when it would be too small.
+    // A new frame of these proportions, as large as possible, in the middle of the picture; half as wide and
+    // high as the picture for 0, which is free. False, and the frame stays, when it would be too small.
     bool SetAspectRatio(float ratio);
     // A typed width or height. The frame moves into the middle.
     void SetTrimSize(int value, bool isWidth);
@@ -63,12 +63,12 @@ public:
     // In degrees, clockwise; rounded to tenths.
     void SetInclination(double degrees);
 
-    // Keeps it for the print or the export that follows.
+    // Keeps frame and angle for the print or the export that follows.
     void Close(bool enableTrimming, bool enableGrid, int aspectRatioPos);
     // Forgets what was confirmed.
     static void ClearTrimmingStatus();
 
-    // As it was confirmed last.
+    // The settings that were confirmed last.
     const tagTrimmingInclinationStatus& GetStatus() const { return m_status; }
     const XpSize& GetImageSize() const { return m_imageSize; }
     const XpRect& GetTrimRect() const { return m_trimRect; }

@@ -19,7 +19,7 @@ namespace {
 constexpr const char* listOfFile = "system.posix_acl_access";
 constexpr const char* listForNewItems = "system.posix_acl_default";
 
-constexpr uid_t nobody = 65534; // also stands for all whom a sandbox doesn't know, and can't put on a list
+constexpr uid_t nobody = 65534; // in a sandbox, also every user that it doesn't know: no list can name these
 
 constexpr std::pair owner(uint16_t(ACL_USER_OBJ), uint32_t(ACL_UNDEFINED_ID));
 constexpr std::pair group(uint16_t(ACL_GROUP_OBJ), uint32_t(ACL_UNDEFINED_ID));
@@ -62,14 +62,16 @@ void AccessList::Read(const XpString& path, const char* name)
     }
 }
 
-// Who shares a private folder may not be on its list: that only names the others. Root needs no list.
+// Adds the owner of the folder, because the list for new items often names only the people with whom they
+// share it. Root needs no entry.
 void AccessList::AddOwner(const XpString& folder)
 {
     struct stat status;
     if (m_rights.empty() || stat(folder, &status) != 0 || status.st_uid == geteuid() || status.st_uid == 0 ||
         status.st_uid == nobody || m_rights.contains({ACL_USER, status.st_uid}))
         return;
-    // The mask limits all but the item's owner. It gets wider for this one, and nobody else gains by that.
+    // The mask limits every entry but those of the item's owner and of all others. Before it's widened for
+    // the folder's owner, the rest is cut down to the old mask, so that nobody else gains by that.
     const mode_t most = m_rights.try_emplace(mask, m_rights[group]).first->second;
     for (auto& [who, rights] : m_rights)
         if (who != owner && who != others)
@@ -78,8 +80,8 @@ void AccessList::AddOwner(const XpString& folder)
     m_rights[{ACL_USER, status.st_uid}] = m_rights[owner];
 }
 
-// Each entry has four numbers, which begin with their highest byte, and a name that is filled up to whole
-// numbers.
+// Each entry of an NFS 4 list has four big-endian numbers of 32 bits, and a name that is padded to a multiple
+// of 4 bytes.
 void AccessList::ReadOnNfs(const XpString& folder)
 {
     constexpr uint32_t forNewItems = 8, mayRead = 1, mayWrite = 2, mayExecute = 0x20;
@@ -134,8 +136,9 @@ bool AccessList::GiveTo(int file) const
 
 void AccessList::GiveToFolder(const XpString& path) const
 {
-    // The system has given it all but the owner of the folder above. A folder that hands on its group may not
-    // do so any more with a new list. Where the group has rights, it lets him in with them.
+    // The system has already given the new folder all entries but that of the owner of the folder above.
+    // Setting a list may clear the flag by which a folder hands on its group. So nothing is set where that
+    // group has rights: it lets that owner in, too.
     struct stat status;
     if (m_rights.empty() || AccessList(path, 0777).m_rights == m_rights || stat(path, &status) != 0 ||
         (status.st_mode & S_ISGID && m_rights.at(group) != 0))

@@ -8,27 +8,28 @@
 #include <sys/stat.h>
 #include <utility>
 
-// What single users and groups may do with a file. Families and studios give such lists to the folders that
-// they share. Empty where there is none, as on memory cards.
+// An access control list: what single users and groups may do with a file or folder. Families and studios use
+// such lists for the folders that they share. It's empty for files that have none, as on memory cards.
 class AccessList
 {
 public:
     explicit AccessList(const XpString& path);
-    // What a folder gives to a new item with these permissions. Where it does, the umask doesn't count, and
-    // the folder's owner may do what the item's owner may.
+    // The list that `folder` hands on to a new file or folder with these permissions. The umask doesn't count
+    // then. The owner of `folder` gets the rights of the item's owner, as far as the group's permissions
+    // allow.
     AccessList(const XpString& folder, mode_t permissions);
 
     bool IsEmpty() const { return m_rights.empty() && m_nfsPermissions == 0; }
-    // Whether new items have others than their owner and group on a list that nobody sees. The permissions of
-    // the group are then the most that any of them has.
+    // Whether an NFS server gives new items a list that names more than their owner and group. The
+    // permissions of the group are then the most that any of these has.
     bool HidesNames() const { return m_hidesNames; }
-    // For a file that takes the place of another, but has another owner or group: the former ones keep their
-    // rights by name.
+    // For a file (`now`) that replaces another one (`former`). Where it has another owner or group, the
+    // former ones keep their rights as entries of the list.
     void KeepOwner(const struct stat& former, const struct stat& now);
-    // Sets the permissions, too. False when there is nothing to give. Then the file has no list any more,
-    // either: a new one may have got it from its folder.
+    // Gives the list, and with it the permissions, to an open file. An empty list gives nothing and returns
+    // false, but takes away the list that a new file may have got from its folder.
     bool GiveTo(int file) const;
-    // For one that was just made, and for all that will be made there.
+    // Gives the list to a new folder, and to all that will be made in it.
     void GiveToFolder(const XpString& path) const;
 
 private:
@@ -37,8 +38,8 @@ private:
     void ReadOnNfs(const XpString& folder);
     std::string Store() const;
 
-    std::map<std::pair<uint16_t, uint32_t>, mode_t> m_rights; // by kind and number, as the system wants them
-    // On NFS 4, new items get the list of their folder from the server, and only lack these permissions.
+    std::map<std::pair<uint16_t, uint32_t>, mode_t> m_rights; // by kind and ID, in the system's order
+    // The permissions to set for a new item on an NFS 4 server, which gives it the folder's list by itself.
     mode_t m_nfsPermissions = 0;
     bool m_hidesNames = false;
 };

@@ -14,9 +14,9 @@ public:
 
     operator int() const { return m_descriptor; }
     bool IsOpen() const { return m_descriptor >= 0; }
-    // Whoever takes it closes it.
+    // Gives the descriptor to the caller, who has to close it.
     int Release() { return std::exchange(m_descriptor, -1); }
-    // False when data that were written before did not reach the disk.
+    // False when the system reports that data written before got lost.
     bool Close()
     {
         const int descriptor = Release();

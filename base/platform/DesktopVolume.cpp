@@ -24,13 +24,14 @@ bool IsOn(const char* kind, const XpString& path)
     return path.Find(kind) >= 0;
 }
 
-// The system remembers names for a second, and doesn't hear what others rename.
+// Asks the volume itself, because the system remembers names for a second and doesn't notice what others
+// rename. Returns 0 or the error number.
 int AskFor(const XpString& path, struct statx* item)
 {
     return statx(AT_FDCWD, path, AT_STATX_FORCE_SYNC, STATX_TYPE | STATX_SIZE, item) == 0 ? 0 : errno;
 }
 
-// The desktop's own program, which can ask these volumes for more than the system can.
+// Runs the desktop's own program, which can do more on these volumes than the system.
 bool RunGio(std::vector<const char*> arguments)
 {
     arguments.insert(arguments.begin(), "gio");
@@ -88,7 +89,7 @@ std::optional<int> RenameOnDesktopVolume(const XpString& source, const XpString&
         return EEXIST;
     const XpString name = XpGetFileName(destination);
     const bool isFile = S_ISREG(item.stx_mode);
-    // Only this shows the system that there is another file now.
+    // Only this check makes the system notice that there is a new file.
     const auto hasCome = [&] {
         return !isFile || CheckWrittenFile(destination, int64_t(item.stx_size)) == XpOK;
     };
@@ -97,7 +98,8 @@ std::optional<int> RenameOnDesktopVolume(const XpString& source, const XpString&
             return 0;
         return isOnPhone ? std::optional(EIO) : std::nullopt;
     }
-    // Old phones can't move files. The desktop would make a copy that has the name before it is complete.
+    // Old phones can't move files. Without -C, the desktop would make a copy, which has the name before it's
+    // complete.
     if (isOnPhone)
         return name == XpGetFileName(source) && RunGio({"move", "-C", "--", source, destination}) && hasCome()
                    ? 0

@@ -14,7 +14,7 @@
 
 namespace {
 
-// In the memory when the disk is full.
+// Opens a file without a name: on the disk if that can reserve the room for it, and in memory otherwise.
 int OpenFileWithRoom(off_t length)
 {
     Descriptor file(OpenNamelessFile(XpGetSpecialFolder(XpSpecialFolderTemporary, true)));

@@ -3,16 +3,16 @@
 #include "XpResult.h"
 #include "XpString.h"
 
-// Copies all from one open file into another, which is empty.
+// Copies an open file, from its current position to its end, into another one, which is empty.
 bool CopyContent(int from, int to);
 
-// A new file with the content of the open one, in the place of the target.
+// Replaces the target by a new file with the content of the open one.
 XpResult WriteContent(int file, const XpString& target);
 
-// For reading and writing. The copy lies on this computer, has no name, and goes when it is closed. -1 with
-// the error number.
+// Opens a copy of the file for reading and writing. It lies on this computer, has no name, and is gone when
+// it's closed. Returns -1 when that fails, with the reason in errno.
 int OpenCopy(const XpString& path);
 
-// Whether the open file can't be read in any other order: some servers and cameras send theirs from start to
-// end. Pipes are none.
+// Whether the open file can only be read from start to end, because its server or camera sends it like that.
+// False for pipes.
 bool IsSentInOrder(int file);

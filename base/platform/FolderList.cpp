@@ -51,7 +51,7 @@ std::optional<std::vector<FolderEntry>> ListFolder(int folder)
         return {};
     std::vector<FolderEntry> entries;
     for (;;) {
-        errno = 0; // the end and an error differ in nothing else
+        errno = 0; // nothing else tells an error from the end
         const dirent* entry = readdir(stream.get());
         if (!entry)
             break;

@@ -9,9 +9,9 @@ struct FolderEntry
 {
     XpString name;
     bool isFolder;  // false for a link to a folder
-    bool isSpecial; // but a pipe, a device, or a link to one or to a folder
+    bool isSpecial; // a pipe, a device, or a link to one or to a folder; false for folders
 };
 
-// The entries of an open folder by name, without regard to the case of ASCII letters; nothing when it
-// cannot be read.
+// Returns the entries of an open folder, sorted by name without regard to the case of ASCII letters, or
+// nothing when it can't be read.
 std::optional<std::vector<FolderEntry>> ListFolder(int folder);

@@ -3,11 +3,12 @@
 #include "XpString.h"
 
 // New files that get a name only when they are complete. Nothing of them stays on the disk when the program
-// is killed or the power fails. Memory cards and network volumes don't have such files.
+// is killed or the power fails. Memory cards and most network volumes don't have such files.
 
-// For reading and writing, on the folder's volume and for this user alone; -1 where there are none.
+// Opens a new file without a name for reading and writing, on the folder's volume and for this user alone.
+// Returns -1 when that fails, as it does where there are no such files.
 int OpenNamelessFile(const XpString& folder);
-// Leads to the file, in this process only and while it is open.
+// Returns a path to the open file. It works in this process only, and until the file is closed.
 XpString GetNamelessPath(int file);
-// Never replaces anything. 0, or the error number: EEXIST when the name is taken.
+// Gives the file its name. Returns 0 or the error number: EEXIST when the name is taken.
 int NameFile(const XpString& namelessPath, const XpString& path);

@@ -22,7 +22,7 @@ namespace {
 struct TrashFolder
 {
     XpString path;
-    XpString volume; // records name files from here; empty in the user's own Trash
+    XpString volume; // paths in records begin here; empty in the user's own Trash
 };
 
 bool FindDevice(const XpString& path, dev_t* device)
@@ -49,11 +49,12 @@ XpString FindVolume(XpString folder, dev_t device)
     return folder;
 }
 
-// A folder that other users could have prepared is not used, nor a link of theirs. The user's own may lead to
-// another place.
+// Makes the folder if it's missing. What another user may have prepared there isn't accepted; a link of the
+// user's own is.
 bool MakeOwnFolder(const XpString& path)
 {
-    // On a memory card, all that comes into a new one would be lost with it.
+    // A new folder must reach the disk first: on a memory card, all that comes into it would otherwise be
+    // lost with it.
     if (mkdir(path, 0700) == 0)
         (void)FlushToDisk(Descriptor(open(XpGetDirectory(path), O_RDONLY | O_DIRECTORY | O_CLOEXEC)));
     struct stat entry;
@@ -69,7 +70,7 @@ XpString GetHomeTrash()
     return XpJoinPath(parent, "Trash");
 }
 
-// An administrator may have made one Trash for all users of a volume; it must keep them apart.
+// Whether this is a Trash that an administrator has made for all users; its sticky bit keeps them apart.
 bool IsSharedTrash(const XpString& path)
 {
     struct stat status;
@@ -111,8 +112,8 @@ XpString MakeRecord(const XpString& path)
 
 constexpr char recordEnd[] = ".trashinfo";
 
-// The name for an entry whose own one may be taken, and may be too long for its record. What is cut off still
-// stands in the record.
+// Returns the name for an item in the Trash. Its own may be taken there, or too long for the name of the
+// record. What is cut off still stands in the record.
 XpString MakeName(std::string_view name, int32_t number)
 {
     constexpr size_t longest = NAME_MAX - std::string_view(recordEnd).size();
@@ -150,7 +151,8 @@ Attempt MoveUnderName(const XpString& path, const TrashFolder& trash, const XpSt
     if (!file.IsOpen())
         return errno == EEXIST ? Attempt::NAME_TAKEN : Attempt::FAILED;
     const auto length = size_t(record.GetLength());
-    const Descriptor folder(open(trash.path + "/info", O_RDONLY | O_DIRECTORY | O_CLOEXEC)); // has its name
+    // The name of the record reaches the disk with the folder that holds it.
+    const Descriptor folder(open(trash.path + "/info", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     const bool recorded = write(file, record, length) == ssize_t(length) && FlushToDisk(file) &&
                           file.Close() && FlushToDisk(folder);
     if (recorded && XpMovePath(path, place) == XpOK)

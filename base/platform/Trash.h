@@ -2,7 +2,7 @@
 
 #include "XpString.h"
 
-// Moves a file or folder into the desktop's Trash, with the record by which the desktop restores it: into
-// the user's own one, or that of its volume. False, and everything as before, when there is none.
+// Moves a file or folder into the Trash (the user's own or that of the volume), with the record by which the
+// desktop can restore it. When that fails, returns false and leaves the item where it is.
 bool MoveToTrash(const XpString& path);
 bool HasTrash(const XpString& folder);

@@ -16,7 +16,8 @@
 
 namespace {
 
-// What the system remembers of a file is what was written, and not what the server took of it.
+// Asks the server for the size, because the system only remembers what was written, and not what the server
+// took of it.
 int64_t AskForSize(int folder, const XpString& path)
 {
     struct statx status;
@@ -25,18 +26,19 @@ int64_t AskForSize(int folder, const XpString& path)
                : -1;
 }
 
-// Whether a file can't be flushed where it lies. All other errors may tell that something got lost: EROFS
-// comes from a disk that has failed meanwhile.
+// Whether the error only says that files can't be flushed on this volume. All other errors may mean that
+// something got lost: EROFS comes from a disk that has failed meanwhile.
 bool IsRefusal(int file, int error)
 {
     constexpr std::array refusals = {EINVAL, ENOSYS, EOPNOTSUPP, ENOTTY, EISDIR, EPERM, EACCES};
-    // Some flush only what is open for writing. When that gets this answer, its server has forgotten it.
+    // Some volumes flush only files that are open for writing. For such a file, EBADF means that its server
+    // has forgotten it.
     const bool isForReading = (fcntl(file, F_GETFL) & O_ACCMODE) == O_RDONLY;
     return std::ranges::find(refusals, error) != refusals.end() || (error == EBADF && isForReading);
 }
 
-// Nothing interrupts the system while it flushes, and the program can't end before. After a stop, a slow
-// memory card would need many seconds for a whole file.
+// Flushes in parts, because a flush can't be interrupted, and the program can't end before it's done. For a
+// whole file on a slow memory card, that may be many seconds after the user has cancelled.
 bool FlushInParts(int file, const std::stop_token& cancel)
 {
     constexpr off_t partLength = 1 << 20;
@@ -83,7 +85,7 @@ bool FlushUnlessStopped(int file, const std::stop_token& cancel)
 int OpenWrittenFile(const XpString& path)
 {
     int file = -1;
-    // The answer comes when the server has the file, which may still be a moment before it can be opened.
+    // AskForSize answers once the server has the file, but opening it may still fail for a moment.
     for (int attempt = 0; attempt < 50 && AskForSize(AT_FDCWD, path) >= 0; ++attempt) {
         file = open(path, O_RDONLY | O_CLOEXEC);
         if (file >= 0 || errno != ENOENT)

@@ -6,16 +6,18 @@
 #include <cstdint>
 #include <stop_token>
 
-// The servers that the desktop's file manager shows get a new file only after it was closed. When they are
-// full, or take no file of its size, nobody hears of it: the new file is then missing, empty or cut.
+// Servers that were opened in the desktop's file manager get a new file only after it was closed. When they
+// are full, or refuse files of its size, the program gets no error: the new file is then missing, empty or
+// cut off.
 
-// Waits until the disk has all of an open file. True also where it can't be asked for that, as on some
-// servers: they are trusted. False when something got lost.
+// Waits until the disk has all of an open file. Returns false when something got lost. Servers that can't be
+// asked to do this are trusted.
 bool FlushToDisk(int file);
-// False as soon as the user stops, also while the disk is slow or hangs.
+// The same, but returns false as soon as the user cancels, even while the disk is slow or hangs.
 bool FlushUnlessStopped(int file, const std::stop_token& cancel);
-// Opens it for reading as soon as the server has it. -1 with the error number when there is none.
+// Opens a file for reading that was just written, as soon as its server has it. Returns -1 when there is
+// none, with the reason in errno.
 int OpenWrittenFile(const XpString& path);
-// Whether a file of this length has come where it was written to. XpErrFileDiskFull when its server has
-// refused it.
+// Checks that a file that was just written is there, with at least this length. XpErrFileDiskFull when its
+// server has refused it.
 XpResult CheckWrittenFile(const XpString& path, int64_t length);

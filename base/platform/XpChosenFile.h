@@ -2,8 +2,8 @@
 
 #include "XpString.h"
 
-// The path of a file that the user has chosen, for whatever comes to the file later. All memory cards have
-// the same names, and come to the same place: by then, it may be the path of another card's file.
+// A file that the user has chosen, for work that may begin later. Memory cards often use the same names and
+// are mounted at the same path: by then, the path may lead to a file on another card, and IsThere tells so.
 class XpChosenFile
 {
 public:
@@ -18,7 +18,8 @@ public:
 
     const XpString& GetPath() const { return m_path; }
     operator const XpString&() const { return m_path; }
-    // Also when another program has changed it, or has put a new file into its place. Asks the disk.
+    // Whether the chosen file is still at its path. Also true when another program has changed or replaced
+    // it. Asks the disk.
     bool IsThere() const;
 
 private:

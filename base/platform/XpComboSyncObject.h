@@ -6,9 +6,12 @@
 
 class XpSemaphore;
 
-// The base of what threads wait for: a mutex, a condition, and semaphores that hear of every change.
-// Every timeout counts whole seconds; -1 waits for ever and 0 only tries. A wait that ends without the
-// object answers XpErrSyncBusy.
+// The base class of locks, events and semaphores. It has a mutex, a condition to wait on, and listeners:
+// semaphores that are raised whenever this object may have become free. With a listener, a thread can wait
+// for several objects at once.
+//
+// Every timeout counts whole seconds; -1 waits for ever and 0 only tries. A wait that ends without the object
+// returns XpErrSyncBusy.
 class XpComboSyncObject : public XpSyncObject
 {
 public:
@@ -19,17 +22,17 @@ public:
     XpResult TryLock() override { return LockTimeout(0); }
     virtual XpResult LockTimeout(int seconds) = 0;
 
-    // A listener's count rises whenever this object may have become free. An object's mutex is held
-    // while it does so: nobody takes an object while holding the mutex of a listener.
+    // Listeners are raised while this object's mutex is held. So nobody may lock an object while holding the
+    // mutex of one of its listeners.
     void AddListener(XpSemaphore* listener);
     void RemoveListener(XpSemaphore* listener);
 
 protected:
-    // Both are called with m_cs held, once; the wait gives it back meanwhile.
+    // Call both with m_cs locked exactly once. WaitForSignal unlocks it while it waits.
     XpResult WaitForSignal(int seconds);
     void Signal();
 
-    XpCriticalSection m_cs; // guards all state, that of the derived classes too
+    XpCriticalSection m_cs; // guards the state, that of the derived classes too
 
 private:
     std::vector<XpSemaphore*> m_listeners;

@@ -3,9 +3,8 @@
 #include "FolderList.h"
 #include "XpAbstractDir.h"
 
-// A folder on disk. Its entries come by name, hidden ones too, as they were when the enumeration began, so
-// that they can be deleted or renamed meanwhile. A link counts as a file, whatever it points to. Pipes and
-// devices are left out.
+// A folder on disk. An enumeration gives its entries sorted by name, hidden ones too, as they were when it
+// began, so that they can be deleted or renamed meanwhile. Pipes, devices and links to folders are left out.
 class XpDir : public XpAbstractDir
 {
 public:

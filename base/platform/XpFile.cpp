@@ -52,15 +52,16 @@ int OpenOnDisk(const XpString& path, int flags, mode_t mode)
 
 } // namespace
 
-// Lives while somebody changes a file in a copy. There is one at a time: of two, the later one would undo
-// what was changed in the other.
+// Lives while a file is changed in a copy. For each path there is only one at a time, and others wait: of two
+// copies, the later one would undo what was changed in the other.
 class XpFile::Copy
 {
 public:
     explicit Copy(const XpString& original) : m_original(original), m_claim(original) { LookAtOriginal(); }
 
     void LookAtOriginal() { m_before = XpGetFileFacts(m_original); }
-    // Unless that has gone meanwhile, or was replaced: a server may need minutes for a copy.
+    // Fails when the original has gone or was changed since LookAtOriginal: a server may need minutes to send
+    // a copy.
     XpResult ReplaceOriginal(int copy) const
     {
         std::optional<XpFileFacts> now = XpGetFileFacts(m_original);
@@ -180,7 +181,8 @@ XpResult XpFile::Close()
     if (!isInPlace && isChanged && result == XpOK)
         result = m_copy->ReplaceOriginal(m_descriptor);
     m_copy.reset();
-    // Others are flushed when they take the place of an older one, or can be made anew.
+    // Only files opened with XpOpenChange are flushed here. Others are flushed when they replace an older
+    // file, or can be made again.
     const bool isChangedInPlace = isChanged && isInPlace && (m_flags & XpOpenChange) == XpOpenChange;
     if (isChangedInPlace && !FlushToDisk(m_descriptor) && result == XpOK)
         result = ErrorResult(errno, XpErrFile);
@@ -320,12 +322,13 @@ XpResult XpFile::ErrorResult(int errorNumber, XpResult otherwise) const
     return FileErrorResult(errorNumber, MustExist(m_flags) ? XpErrFileNotFound : XpErrFileWrite, otherwise);
 }
 
-// Whether the last call was refused only because it would change a file in place.
+// When the last system call was refused only because it would change the file in place, opens a copy to go on
+// with and returns true. A refused change must then be tried again.
 bool XpFile::GoOnInCopy()
 {
     if (errno != EOPNOTSUPP || m_copy)
         return false;
-    // A new file in its place would have no protection any more.
+    // A protected file is refused here: the new one in its place would have lost the protection.
     if (m_descriptor < 0 && !XpIsFileWritable(GetFullPath())) {
         errno = EACCES;
         return false;
@@ -336,7 +339,7 @@ bool XpFile::GoOnInCopy()
         return false;
     if (m_descriptor >= 0) {
         (void)close(m_descriptor);
-        copy->LookAtOriginal(); // it may only now have all that was written so far
+        copy->LookAtOriginal(); // the server may only now have all that was written so far
     }
     m_descriptor = descriptor;
     m_copy = std::move(copy);
@@ -382,7 +385,8 @@ int64_t XpFile::WriteToDisk(const char* data, int64_t length, int64_t position)
         m_diskPosition += moved;
         m_writtenLength = std::max(m_writtenLength, m_diskPosition);
     }
-    // The disk begins with a large file while the rest is being made, and whoever flushes it waits less.
+    // Lets the disk begin with a large file while the rest is still being made, so that flushing it takes
+    // less time.
     constexpr int64_t portion = 8 << 20;
     const int64_t begun = position / portion * portion;
     if (m_diskPosition - begun >= portion)
@@ -390,7 +394,7 @@ int64_t XpFile::WriteToDisk(const char* data, int64_t length, int64_t position)
     return written;
 }
 
-// What the disk does not take stays in the block, so that Close reports it again.
+// What the disk does not take stays in the block, so that Close tries it again.
 bool XpFile::WriteBlock()
 {
     if (!m_unwritten)

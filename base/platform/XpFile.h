@@ -5,13 +5,13 @@
 #include <memory>
 #include <stop_token>
 
-// A file on disk, of any size. Reads and writes go through a block of 64 KiB, so that the many small
-// ones of the tag readers cost no call of the system each. When Close returns, the disk has what was changed
-// in an existing file (XpOpenChange): others rely on that from then on.
+// A file on disk, of any size. Small reads and writes go through a block of 64 KiB, so that those of the tag
+// readers don't cost a system call each. When Close succeeds, the disk has all changes to an existing file
+// (XpOpenChange).
 //
-// Some servers let nobody change a file in place. There it is changed in a copy on this computer, from which
-// Close makes the new file: only that tells whether it could be written. What they send from start to end
-// only is read from a copy, too.
+// Some servers don't let a file be changed in place. Then a copy on this computer is changed, and Close
+// replaces the file by it: only the result of Close tells whether that has worked. Files that a server or
+// camera can only send from start to end are read from a copy, too.
 class XpFile : public XpAbstractFile
 {
 public:
@@ -20,14 +20,14 @@ public:
     XpFile(const XpString& path, int32_t byteOrder);
     XpFile(const XpFile&) = delete;
     XpFile& operator=(const XpFile&) = delete;
-    // Closes without telling of errors: who has written calls Close.
+    // Closes the file and ignores errors. After writing, call Close instead.
     ~XpFile() override;
 
     // Both close the file first. Flags are of XpOpenFlags, lock modes of XpLockMode.
     XpResult Open(const XpString& path, int32_t flags, int32_t lockMode = XpNoLock);
     XpResult SetPath(const XpString& path);
     XpString GetPath() const { return GetFullPath(); }
-    // Reading ends with XpErrCancelled once that is asked for.
+    // Read returns XpErrCancelled once this token asks for a stop.
     void SetStop(const std::stop_token& stop) { m_stop = stop; }
 
     XpString GetVisibleName() const override;
@@ -63,12 +63,12 @@ private:
     int m_descriptor = -1;
     int32_t m_flags = 0;
     int64_t m_position = 0;
-    int64_t m_diskPosition = 0; // where the system stands
+    int64_t m_diskPosition = 0; // the descriptor's own position, where the system reads or writes next
     bool m_hasReadError = false;
     std::unique_ptr<Copy> m_copy;
-    int64_t m_writtenLength = -1; // what the file must have when it's closed; -1 before it was changed
+    int64_t m_writtenLength = -1; // how long the file must at least be when it's closed; -1 before a change
 
-    // A part of the file: read from the disk, or with m_unwritten still to be written to it.
+    // A part of the file: read from the disk or, while m_unwritten is true, still to be written to it.
     std::unique_ptr<char[]> m_block;
     int64_t m_blockStart = 0;
     int64_t m_blockLength = 0;

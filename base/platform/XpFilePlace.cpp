@@ -57,7 +57,8 @@ bool IsSameSpelling(const XpString& a, const XpString& b)
     return true;
 }
 
-// After an exchange of cards, the number may be that of another folder.
+// Whether the folder still has the number that it had. Once another memory card has come, that may belong to
+// another folder.
 bool IsFolderThere(const XpFilePlace& place)
 {
     return place.folder && place.folder == XpGetFileNumber(XpGetDirectory(place.path));

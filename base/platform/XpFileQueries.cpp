@@ -48,7 +48,7 @@ XpString WithoutFirstCharacter(const XpString& text)
     return text.Right(text.GetLength() - length);
 }
 
-// What a memory card or an XFS disk got when it was formatted; 0 where the volume doesn't tell.
+// The number that a memory card or an XFS disk got when it was formatted; 0 where the volume doesn't tell.
 uint64_t GetSerialNumber(const XpString& folder)
 {
     struct // as the kernel describes XFS
@@ -68,7 +68,7 @@ uint64_t GetSerialNumber(const XpString& folder)
     return number ? number : disk.id[0] ^ disk.id[1];
 }
 
-// The same as udev has read it, for volumes of which the kernel doesn't tell it; empty where udev has none.
+// The same number as udev has read it, for volumes where the kernel doesn't tell; empty where udev has none.
 XpString ReadSerialNumber(dev_t device)
 {
     XpString path;
@@ -95,7 +95,8 @@ bool KeepsFolderNumbers(uint32_t volumeType)
     return KeepsFileNumbers(volumeType) && volumeType != OVERLAYFS_SUPER_MAGIC;
 }
 
-// Whether a program answers for the volume, as for servers that were opened in the desktop's file manager.
+// Whether a program provides the volume (FUSE) without a disk, as for servers that were opened in the
+// desktop's file manager.
 bool IsFuse(dev_t device)
 {
     if (major(device) != 0)
@@ -109,7 +110,8 @@ bool IsFuse(dev_t device)
     return false;
 }
 
-// Such a server would need longer for it than for anything else, and tell only how full it is.
+// Like statfs, but for a FUSE volume that isn't on a disk, it doesn't ask the program behind the volume: that
+// would take longer than anything else, and only tell how full the server is.
 bool StatVolume(const XpString& path, dev_t device, struct statfs* volume)
 {
     *volume = {};
@@ -119,8 +121,9 @@ bool StatVolume(const XpString& path, dev_t device, struct statfs* volume)
 
 XpString DescribeVolume(const XpString& path, const struct statfs& volume, dev_t device)
 {
-    // Some volumes are known by their device only, which may be another one after the computer has slept.
-    // Their size helps where cameras give all cards the same number.
+    // For some volumes, the system's ID is only the number of the device, which may be another one after the
+    // computer has slept. Then the serial number counts, and the size helps where cameras give all cards the
+    // same one.
     const auto id = std::bit_cast<uint64_t>(volume.f_fsid);
     const bool isDevice = id == device;
     const uint64_t number = isDevice ? GetSerialNumber(path) : id;
@@ -141,10 +144,10 @@ XpString DescribeFolder(const XpString& path, bool withChanges)
     if (!StatVolume(path, device, &volume))
         return "";
     const XpString mark = DescribeVolume(path, volume, device);
-    // Memory cards number their folders anew each time, and keep less of the birth than the system knows at
-    // first. That of their uppermost folder is the time when they came. On exFAT, a folder is born anew when
-    // a file gets its name in it; on live systems, it gets another number and birth once something is written
-    // in it.
+    // Memory cards number their folders anew each time they are mounted, and store the time of birth less
+    // exactly than the system remembers it at first. For their uppermost folder, it's 0 or the time of
+    // mounting. On exFAT, renaming a file gives its folder a new time of birth; on live systems, a folder
+    // gets another number and birth once something is written in it.
     const auto volumeType = uint32_t(volume.f_type);
     const bool isOverlay = volumeType == OVERLAYFS_SUPER_MAGIC;
     const bool hasNumbers = KeepsFolderNumbers(volumeType);
@@ -199,7 +202,7 @@ bool XpIsHiddenName(const XpString& path)
 
 bool XpIsPathReadOnly(const XpString& path)
 {
-    // Root may write everything, but what nobody has the right to write is protected from root too.
+    // Root may write everything, but what nobody has the right to write counts as protected all the same.
     constexpr mode_t anybodyWrites = S_IWUSR | S_IWGRP | S_IWOTH;
     struct stat status;
     return MayAccess(path, R_OK) &&
@@ -345,7 +348,7 @@ bool XpCanHoldName(const XpString& path)
         return character >= ' ' && character <= '~' &&
                std::string_view("\"*:<>?\\|").find(character) == std::string_view::npos;
     };
-    // Disks that know files without a name take every name.
+    // Disks that know files without a name take any character in a name.
     if (std::ranges::all_of(name.GetView(), isPlain) || Descriptor(OpenNamelessFile(folder)).IsOpen())
         return true;
     const XpString probe = XpJoinPath(folder, "." + name); // nobody takes it for a new picture
@@ -385,7 +388,7 @@ bool XpMayHaveMovedAside(const XpString& path)
 
 XpResult XpMakeDirectory(const XpString& path)
 {
-    // Whom a family lets into its folder, it lets into those below.
+    // Whoever is on the access list of a shared folder may use the new folder in it, too.
     const AccessList list(XpGetDirectory(path), 0777);
     if (mkdir(path, list.IsEmpty() ? 0755 : 0777) == 0) {
         list.GiveToFolder(path);

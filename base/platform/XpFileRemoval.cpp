@@ -150,6 +150,7 @@ bool XpIsFileWritable(const XpString& path)
         return XpIsDirectoryWritable(XpGetDirectory(path));
     if (IsOnCamera(path))
         return access(path, W_OK) == 0;
-    // Nobody appends to a file on a WebDAV server. Whether it's protected, only the server knows there.
+    // On a WebDAV server, no file can be opened to append to it (EOPNOTSUPP), and only the server knows
+    // whether it's protected.
     return Descriptor(open(path, O_WRONLY | O_APPEND | O_CLOEXEC)).IsOpen() || errno == EOPNOTSUPP;
 }

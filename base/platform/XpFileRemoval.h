@@ -11,25 +11,26 @@ XpResult XpUnlink(const XpString& path);
 // Into the Trash of the desktop, from where the user can restore it. Nothing is deleted when the volume
 // has no Trash.
 XpResult XpMoveToTrash(const XpString& path);
-// For what lies in the folder. Servers that were opened in the desktop's file manager have none.
+// Whether there is a Trash for files of this folder. Servers that were opened in the desktop's file manager
+// have none.
 bool XpHasTrash(const XpString& folder);
 XpResult XpDeleteFile(const XpString& path, bool toTrash);
-// The way of the whole system to delete a file; asList makes no difference here.
+// The same as XpDeleteFile: asList makes no difference here.
 XpResult XpRemoveFile(const XpString& path, bool toTrash, bool asList = false);
 // Stops at the first that cannot be deleted.
 XpResult XpRemoveFiles(const std::vector<XpString>& paths, bool toTrash);
 XpResult XpRemoveEmptyDirectory(const XpString& path);
-// Recursively, the content goes too, never into the Trash, up to the first entry that cannot be deleted.
-// Links are deleted and not followed.
+// With `recursive`, the content is deleted, too (never into the Trash), up to the first entry that cannot be
+// deleted. Links are deleted and not followed.
 XpResult XpRemoveDirectory(const XpString& path, bool recursive);
 
 // Whether an existing file can be read and written.
 bool XpCanUpdateFile(const XpString& path);
-// What keeps files from being made in it. Leaves the folder as it is, its date included wherever the volume
-// allows that.
+// Returns why no file can be made in the folder, or XpOK. Leaves the folder as it is, its date included
+// wherever the volume allows that.
 XpResult XpFindFolderRefusal(const XpString& folder);
 bool XpIsDirectoryWritable(const XpString& folder);
-// Whether it's there, and nothing but a protection keeps files from being made in it.
+// Whether the folder is there, but protected against new files.
 bool XpIsDirectoryProtected(const XpString& folder);
 // Also for a file that does not exist yet.
 bool XpIsFileWritable(const XpString& path);

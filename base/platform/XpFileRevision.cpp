@@ -14,7 +14,8 @@
 namespace {
 
 std::mutex mutex;
-std::vector<std::pair<XpString, XpString>> ownChanges; // in their order; guarded by the mutex
+// The revisions before and after each change, the oldest change first. Guarded by the mutex.
+std::vector<std::pair<XpString, XpString>> ownChanges;
 
 struct OwnFile
 {
@@ -23,7 +24,9 @@ struct OwnFile
 };
 std::map<XpString, OwnFile> ownFiles; // in Plasma's places, by path; guarded by the mutex
 
-// Only the date tells of changes there. When that of an own file comes, nobody has changed it.
+// Returns when a file in Plasma's places was last changed, which only its date tells. After this program has
+// written the file, its old date and the new one both count as the time of that writing: the new one comes
+// late, and would pass for a change by others.
 statx_timestamp FindChangeInPlasmasPlaces(const XpString& path, const statx_timestamp& date)
 {
     constexpr int64_t leeway = 10; // for the server's clock
@@ -43,8 +46,9 @@ XpString XpGetFileRevision(const XpString& path)
         return "";
     if (XpIsInPlasmasPlaces(path))
         status.stx_mtime = status.stx_ctime = FindChangeInPlasmasPlaces(path, status.stx_mtime);
-    // Programs that write captions often give a file its old date back. The system's own time stays, but not
-    // on memory cards: another one may have a file of the same size and date.
+    // Programs that write captions often give a file its old date back, but not the system's own time of
+    // change. Memory cards don't keep that, and another one may have a file of the same size and date: so the
+    // folder's mark counts, too.
     XpString revision;
     revision.Format("%llx-%llx.%x-%llx.%x ", static_cast<unsigned long long>(status.stx_size),
                     static_cast<unsigned long long>(status.stx_mtime.tv_sec), status.stx_mtime.tv_nsec,
@@ -82,8 +86,8 @@ void XpOwnChange::Note()
 bool XpIsOwnChange(const XpString& from, const XpString& to)
 {
     const std::lock_guard lock(mutex);
-    // Files of one size that are written in the same moment have the same revision. From there, each goes its
-    // own way.
+    // Files of one size that are written in the same moment have the same revision, so several changes may
+    // begin with one revision.
     std::set<XpString> reached{from};
     for (const auto& [before, after] : ownChanges)
         if (reached.contains(before))

@@ -4,18 +4,21 @@
 
 #include <ctime>
 
-// Tells what others write into a file from what this program does. Any thread may call all of this.
+// Tells changes that other programs make to a file from those that this one makes. Any thread may call all of
+// this.
 
-// Another text as soon as anybody has written into the file, or has put another one into its place, also when
-// size and date are kept. Empty for what is missing.
+// A text that changes when anybody writes into the file or replaces it: on most volumes, even if size and
+// date are kept. Empty for what is missing.
 XpString XpGetFileRevision(const XpString& path);
-// For each file that this program has written: in Plasma's places, its new date comes only later, and would
-// pass for a change by others.
+// To be called for each file that this program has written. In Plasma's places (XpIsInPlasmasPlaces), the new
+// date comes only later, and would be taken for a change by others.
 void XpNoteWrittenFile(const XpString& path);
-// Whether that was at this time or later. Only known of files in Plasma's places: others tell it themselves.
+// Whether this program has written the file at this time or later. False for all files outside of Plasma's
+// places, because their date tells it.
 bool XpIsWrittenSince(const XpString& path, time_t time);
 
-// Lives while this program changes something in a file that others may have open, such as its stars.
+// Lives while this program changes something in a file, such as its stars. If the file is also open in a tab,
+// XpIsOwnChange then tells that no other program has changed it.
 class [[nodiscard]] XpOwnChange
 {
 public:
@@ -24,7 +27,8 @@ public:
     XpOwnChange(const XpOwnChange&) = delete;
     XpOwnChange& operator=(const XpOwnChange&) = delete;
 
-    // What has been written so far. For whoever still waits for the disk: others may look meanwhile.
+    // Notes what was written so far. Call it before waiting for the disk, because others may look at the file
+    // meanwhile.
     void Note();
 
 private:
@@ -32,5 +36,5 @@ private:
     XpString m_before;
 };
 
-// Whether own changes alone, or none, lead from one revision of a file to the other.
+// Whether a file got from one revision to the other by changes of this program alone, or by none at all.
 bool XpIsOwnChange(const XpString& from, const XpString& to);

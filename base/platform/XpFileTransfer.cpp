@@ -41,7 +41,7 @@ namespace {
 // Waits until the disk has all of an open file. False when the file isn't worth keeping.
 using Flush = std::function<bool(int file)>;
 
-// The umask can only be asked for by setting it, and then files of other threads could escape it.
+// Reads the umask from /proc: the function umask can't ask without changing it, also for other threads.
 mode_t NewFilePermissions()
 {
     constexpr std::string_view key = "Umask:";
@@ -93,14 +93,16 @@ void TakeNewPermissions(int file, const XpString& folder)
         (void)fchmod(file, NewFilePermissions());
 }
 
-// Memory cards keep neither rights nor attributes, and are no reason to refuse a file.
+// Gives a file the owner, permissions and attributes of the target that it will replace. Errors don't count,
+// because memory cards keep none of these.
 void TakePlaceOf(int file, const XpString& target)
 {
     struct stat old;
     struct stat now;
     if (stat(target, &old) != 0)
         return TakeNewPermissions(file, XpGetDirectory(target));
-    // Some servers give files to nobody else, not even to those who have them.
+    // Some servers refuse to set the owner, even to the one that the file has. Then at least the group is
+    // set.
     if (fchown(file, old.st_uid, old.st_gid) != 0)
         (void)fchown(file, uid_t(-1), old.st_gid);
     if (fstat(file, &now) != 0)
@@ -126,8 +128,8 @@ bool FlushName(const XpString& path, const Flush& flush = FlushToDisk)
     return (!item.IsOpen() || flush(item)) && FlushFolder(XpGetDirectory(path), flush);
 }
 
-// Where there are none, the system may show each file as one for this user alone. On a disk, and on servers
-// that keep permissions, such a file is private.
+// Returns false when the file only seems to be private: on volumes without permissions, the system may show
+// each file as one for this user alone. On a disk, and on servers that keep permissions, it is private.
 bool HasPermissions(const XpString& path, const struct stat& status)
 {
     const bool isForUserAlone = S_ISREG(status.st_mode) && (status.st_mode & 0677) == 0600;
@@ -222,8 +224,8 @@ int RenameToFreePath(const XpString& source, const XpString& destination)
         return 0;
     if (errno != EINVAL && errno != ENOSYS)
         return errno;
-    // This volume cannot be asked to keep the destination. A second name for a file is refused when it is
-    // taken, too; folders, and files on memory cards, have one name only.
+    // This volume can't rename without replacing. A second name for the file (a hard link) is refused when it
+    // is taken, too; but folders, and files on memory cards, can have one name only.
     if (link(source, destination) == 0) {
         if (unlink(source) == 0)
             return 0;
@@ -245,15 +247,15 @@ bool MayBeSameEntry(const XpString& source, const XpString& destination)
     if (source == destination || !XpIsSamePath(XpGetDirectory(source), parent))
         return false;
     if (name == XpGetFileName(source))
-        return true; // on the way through a link
+        return true; // the same item, reached through a link
     const Descriptor folder(
         open(parent.IsEmpty() ? "." : parent.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     const auto entries = folder.IsOpen() ? ListFolder(folder) : std::nullopt;
     return entries && std::ranges::find(*entries, name, &FolderEntry::name) == entries->end();
 }
 
-// The system takes a new spelling for the old name, and would do nothing. Another entry that has the name
-// after all is kept.
+// For a change of letter case only, where the system would take the new name for the old one and do nothing.
+// If another entry has the new name after all, it's kept.
 int RenameInTwoSteps(const XpString& source, const XpString& destination)
 {
     const XpString between = MakeTempPath(XpGetDirectory(source));
@@ -301,8 +303,8 @@ void RemoveAnything(const XpString& path)
         (void)XpRemoveDirectory(path, true);
 }
 
-// A path to an item that stays on its volume. When a memory card is pulled out, the usual path soon leads to
-// the next one, which has the same names.
+// A path that leads to an item on the same volume for as long as this lives. When a memory card is pulled
+// out, the usual path may soon lead to the next one, which has the same names.
 class HeldItem
 {
 public:
@@ -331,7 +333,7 @@ XpString CopyBeside(const XpString& source, const XpString& destination, const F
     return "";
 }
 
-// Deletes an original, but nothing of it that came or changed after it was copied.
+// Deletes an original, up to the first file in it that the copy lacks or has in another size.
 bool RemoveCopied(const XpString& original, const XpString& copy)
 {
     struct stat first;
@@ -350,7 +352,8 @@ bool RemoveCopied(const XpString& original, const XpString& copy)
     return rmdir(original) == 0;
 }
 
-// What was made beside the destination gets its name, on the disk too, or goes.
+// Gives an item that was made beside the destination the destination's name, and waits until the disk has
+// that. After a failure, the item is gone.
 bool PlaceItem(const XpString& item, const XpString& destination, const Flush& flush = FlushToDisk)
 {
     const bool isPlaced = RenameToFreePath(item, destination) == 0;
@@ -360,7 +363,8 @@ bool PlaceItem(const XpString& item, const XpString& destination, const Flush& f
     return false;
 }
 
-// In the end, the disk has the copy and its name. When the power fails before, nothing has that name.
+// When this returns true, the disk has the copy and, unless the user has cancelled, its name. If the power
+// fails before, no half copy has that name.
 bool CopyToFreePath(const XpString& source, const XpString& destination, const Flush& flush = FlushToDisk)
 {
     const XpString copy = CopyBeside(source, destination, flush);
@@ -383,7 +387,8 @@ bool MoveToOtherVolume(const XpString& source, const XpString& destination)
         return false;
     if (RemoveCopied(original, destination) || !Exists(original))
         return true;
-    // A file that stays gives up its copy. A folder keeps it: a part of the original may be gone.
+    // If an original file couldn't be deleted, its copy is. The copy of a folder stays, because a part of the
+    // original may be gone.
     (void)unlink(destination);
     return false;
 }
@@ -391,30 +396,30 @@ bool MoveToOtherVolume(const XpString& source, const XpString& destination)
 // The system gives no lease while anybody else has the file open: for writing (F_RDLCK), or at all (F_WRLCK).
 bool CanLease(int file, int type)
 {
-    (void)std::signal(SIGIO, SIG_IGN); // whoever opens a leased file sends it, and it would end the program
+    (void)std::signal(SIGIO, SIG_IGN); // sent when anybody opens a leased file; it would end the program
     return fcntl(file, F_SETLEASE, type) == 0;
 }
 
-// On a server, also by another computer.
+// Whether anybody may have the file open; on a server, that may be another computer.
 bool IsOpenSomewhere(const XpString& path)
 {
     const Descriptor file(open(path, O_RDONLY | O_CLOEXEC));
     return !file.IsOpen() || !CanLease(file, F_WRLCK);
 }
 
-// By another program, as far as the system tells: some servers give no lease for any file, and a camera sends
-// all of it to whoever opens it.
+// Whether another program writes the file, as far as the system tells. Some servers give no lease for any
+// file, and a camera sends all of it to whoever opens it: these aren't asked.
 bool IsBeingWritten(const XpString& path)
 {
     if (IsOnCamera(path) || XpIsOnSmbServer(path) || XpGetVolumeType(path) == NFS_SUPER_MAGIC)
         return false;
-    const XpClaim claim(XpGetFileNumber(path)); // this program may just put a star into it
+    const XpClaim claim(XpGetFileNumber(path)); // waits while this program puts a star into it
     const Descriptor file(open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
     return file.IsOpen() && !CanLease(file, F_RDLCK) && errno == EAGAIN;
 }
 
-// For volumes that don't replace a file in one step. It can still get another name, which the user would find
-// if all ended here. What can't even do that stays.
+// Replaces a file on volumes that can't do it in one step. The old file first gets another name, which the
+// user would find if the program ended here. If it can't be renamed, it stays.
 int ReplaceInSteps(const XpString& name, const XpString& place)
 {
     const XpString aside = XpFindFreePath(place);
@@ -428,7 +433,8 @@ int ReplaceInSteps(const XpString& name, const XpString& place)
         (void)RenameToFreePath(aside, place);
         return error;
     }
-    // When an open file is deleted, it stays listed until it is closed: then under a hidden name.
+    // On SMB servers, a file that is deleted while anybody has it open stays listed until it is closed. So it
+    // first gets a hidden name.
     const XpString hidden = MakeTempPath(XpGetDirectory(place));
     (void)unlink(XpIsOnSmbServer(place) && rename(aside, hidden) == 0 ? hidden : aside);
     return 0;
@@ -444,8 +450,8 @@ int RenameOver(const XpString& name, const XpString& place)
     return ReplaceOnWebDav(name, place) || rename(name, place) == 0 ? 0 : errno;
 }
 
-// The destination's item gives way only when the new one is complete, and in one step. Where the volume
-// cannot exchange two items, a folder with content stays.
+// The destination's item gives way only when the new one is complete. Where the volume cannot exchange two
+// items, a folder with content stays.
 bool ReplaceItem(const XpString& item, const XpString& destination)
 {
     if (!Exists(destination))
@@ -497,7 +503,8 @@ int PutInPlace(const XpString& temporary, const XpString& place)
     return error;
 }
 
-// A server's answer may get lost, or say that there is nothing to rename any more.
+// Whether the written file has taken its place although the server has reported an error: its answer may get
+// lost, or say that there is nothing to rename any more.
 bool HasTakenPlace(const struct stat& written, const XpString& place)
 {
     struct stat found;
@@ -520,7 +527,8 @@ XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
     const int error = PutInPlace(temporary, place);
     if (error == 0 || HasTakenPlace(written, place))
         return FlushName(place) ? XpOK : XpErrFileCopyMove;
-    // Without a name, it was made beside the target: another memory card has come to its place since.
+    // A file without a name was made on the target's volume: EXDEV then says that another disk has come to
+    // its place since.
     if (error != EXDEV || !HasName(temporary))
         return FileErrorResult(error, XpErrFilePathNotFound,
                                error == EIO ? XpErrFileWrite : XpErrFileCopyMove);
@@ -552,7 +560,7 @@ std::future<XpResult> XpBeginCopy(const XpString& source, const XpString& destin
     };
     std::packaged_task<XpResult()> copy([=] {
         return CopyPath(source, destination, [&](int file) {
-            const bool hasContent = letNextBegin(); // now the disk only lacks the name
+            const bool hasContent = letNextBegin(); // true at the second call: the disk only lacks the name
             return FlushUnlessStopped(file, cancel) || (hasContent && cancel.stop_requested());
         });
     });
@@ -575,7 +583,8 @@ XpResult XpMovePath(const XpString& source, const XpString& destination)
     if (error == EXDEV && IsBeingWritten(source))
         return XpErrFileAlreadyOpen; // the copy would lack the rest
     const bool moved = error == EXDEV ? MoveToOtherVolume(source, destination) : error == 0;
-    // There, the old name would lead to the same place on the card as the new one.
+    // On FAT, the old name could otherwise come back after a power cut, and lead to the same place on the
+    // card as the new one.
     if (error == 0 && XpGetVolumeType(destination) == MSDOS_SUPER_MAGIC &&
         !(FlushName(destination) && FlushFolder(XpGetDirectory(source))))
         return XpErrFileCopyMove;

@@ -5,8 +5,8 @@
 
 #include <fcntl.h>
 
-// Keeps the volume of a folder mounted while something is written there that must not land in the empty
-// folder below it.
+// Keeps the volume of a folder mounted while something is written there. Otherwise, the new files could land
+// in the empty folder at which the volume was mounted.
 class XpFolderHold
 {
 public:

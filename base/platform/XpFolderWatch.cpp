@@ -22,7 +22,8 @@ constexpr uint32_t ofFiles = IN_CREATE | IN_CLOSE_WRITE | IN_ATTRIB | IN_MOVED_T
 constexpr uint32_t ofFolder = IN_DELETE_SELF | IN_MOVE_SELF;
 constexpr uint32_t ofWay = IN_CREATE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
 
-// Whether a new entry leads to a file that was there before. Nobody is about to write that.
+// Whether a new entry is a link to a file that was there before. Unlike other new files, it's complete at
+// once.
 bool IsNewLink(const XpString& path)
 {
     struct stat status;
@@ -46,7 +47,8 @@ XpFolderWatch::Identity XpFolderWatch::GetIdentity() const
     return stat(m_folder, &status) == 0 ? Identity(status.st_dev, status.st_ino) : Identity();
 }
 
-// As far as there is one. The outermost folder comes first: what is made inside meanwhile is not missed.
+// Watches the folders above this one, as far as they exist. The outermost comes first, so that nothing is
+// missed that is made inside meanwhile.
 void XpFolderWatch::WatchWay()
 {
     const std::string path = m_folder.c_str();
@@ -96,6 +98,6 @@ void XpFolderWatch::ReadEvents(Changes* changes, bool* isWayNew) const
         else if (!(event.mask & ofFiles))
             changes->mustReadAgain = true;
         else if (event.len > 0 && (!(event.mask & IN_CREATE) || IsNewLink(XpJoinPath(m_folder, event.name))))
-            changes->names.insert(XpString(event.name)); // and not the rights of the folder itself
+            changes->names.insert(XpString(event.name)); // events without a name concern the folder itself
     }
 }

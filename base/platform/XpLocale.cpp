@@ -49,7 +49,7 @@ XpLocale XpReadSystemLocale()
 {
     XpString date = AskSystem(LC_TIME_MASK, D_FMT, "%Y-%m-%d");
     date.Replace("%D", "%m/%d/%Y");
-    date.Replace("%O", "%"); // other digits than those of the year and the time
+    date.Replace("%O", "%"); // %O asks for other digits than the year and the time have
     for (const char* year : {"%C%y", "%Ey", "%y"})
         date.Replace(year, "%Y");
     return {AskSystem(LC_NUMERIC_MASK, RADIXCHAR, "."), date + " %H:%M", ReadLanguage()};

@@ -4,7 +4,7 @@
 
 #include <locale.h>
 
-// What the user's system says about texts that are shown. Nothing here reaches files or keys.
+// What the user's system says about texts that are shown. No file format depends on it.
 struct XpLocale
 {
     XpString decimalSeparator;
@@ -15,7 +15,8 @@ struct XpLocale
 // As the environment has it now.
 XpLocale XpReadSystemLocale();
 
-// From any thread. The system's is read once, so a date reads the same within one run.
+// Any thread may call these. The system's locale is read only once, so that dates look the same within one
+// run.
 XpLocale XpGetLocale();
 void XpSetLocale(const XpLocale& locale);
 

@@ -26,7 +26,8 @@ XpString GetRunTimeFolder()
     return XpGetSpecialFolder(XpSpecialFolderTemporary, true);
 }
 
-// A lock counts only on the file that others find. Someone may have tidied the folder.
+// Whether others still find the locked file at its path. Someone may have tidied the folder, and then the
+// lock doesn't count.
 bool IsFound(int descriptor, const char* path)
 {
     struct stat held, found;

@@ -4,9 +4,9 @@
 
 #include "XpResult.h"
 
-// An exclusive lock between the processes of one user: a file in the user's own run-time folder, or in
-// another one, as long as somebody holds it. The system frees it when its process ends, however that ends.
-// For one thread at a time.
+// An exclusive lock between the processes of one user. It's a locked file in the user's own run-time folder,
+// or in `folder`. The system frees the lock when the process ends, however that ends. For one thread at a
+// time.
 class XpProcessLock
 {
 public:
@@ -22,7 +22,8 @@ public:
     XpResult Lock(bool wait);
     void Unlock();
 
-    // While it is held: a line that only the next owner gets, if this one dies with the lock.
+    // For the owner of the lock: a line for the next owner, who finds it only if this process dies without
+    // unlocking.
     void LeaveNote(const XpString& note) const;
     XpString ReadNote() const;
 

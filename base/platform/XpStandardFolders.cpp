@@ -83,8 +83,7 @@ XpString FindUserFolder(const UserFolder& folder)
     return path.starts_with('/') ? XpString(path) : XpJoinPath(GetHome(), folder.name);
 }
 
-// No other user may look into it or put anything there: previews, and files on their way into pictures,
-// lie here.
+// No other user may look into this folder or put anything there: it holds previews and copies of pictures.
 XpString MakeTemporaryFolder()
 {
     const XpString parent = XpJoinPath(GetBaseFolder("XDG_CACHE_HOME", ".cache"), "luvara");

@@ -7,7 +7,7 @@
 
 enum XpSpecialFolder : int32_t
 {
-    // Of this user alone, on disk. It is always there, or the path is empty.
+    // On disk, and for this user alone. The folder is made when missing; the path is empty when that fails.
     XpSpecialFolderTemporary = 0,
     XpSpecialFolderPictures = 1,
     XpSpecialFolderMovies = 2,
@@ -22,8 +22,8 @@ enum XpSpecialFolder : int32_t
 // Any other number is the home folder. With create, a missing folder is made, and the path is empty when
 // that fails.
 XpString XpGetSpecialFolder(int32_t number, bool create);
-// A file that ships with the program, in the user's language if there is such a form; else empty. The
-// environment variable LUVARA_RESOURCES names another folder for them.
+// Returns the path of a file that ships with the program, in the user's language if possible; empty when
+// there is none. The environment variable LUVARA_RESOURCES names another folder for them.
 XpString XpGetResourcePath(const XpString& name);
 // Where programs keep data that they share, such as colour profiles: the user's own folder first, then
 // those of the system.
@@ -33,13 +33,13 @@ XpString XpGetSettingsFolder();
 // Where the program keeps its preference files. The path is given also when the folder is missing.
 XpString XpGetPreferencePath(bool create);
 
-// What a path looks like to the user: the path itself, but what does not exist has no such text. And back:
-// "~" at the beginning is the home folder.
+// XpToHFSPath returns the text that shows a path to the user: the path itself, or nothing for a path that
+// doesn't exist. XpToPOSIXPath turns such a text into a path: "~/" at its beginning is the home folder.
 XpString XpToHFSPath(const XpString& path);
 XpString XpToPOSIXPath(const XpString& text);
-// The same for what the user has typed: without a "/" or "~" at its beginning it counts from `folder`, and
-// never from where the program was started. Empty for an empty text.
+// Returns the full path for a text that the user has typed. Without a "/" or "~/" at its beginning, it counts
+// from `folder`, and never from where the program was started. Empty for an empty text.
 XpString XpToFullPath(const XpString& text, const XpString& folder);
 XpString XpGetHFSFileName(const XpString& path);
-// Letter case tells two folders apart, so there is no other form of a path to bring it to.
+// Returns the path unchanged: letter case tells two folders apart here, so it has no other form.
 XpString XpNormalizeSpecialFolderPrefix(const XpString& path);

@@ -11,7 +11,7 @@ bool XpSubfolderWatch::Add(const XpString& folder)
     constexpr uint32_t changes = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_ONLYDIR;
     const int watch = inotify_add_watch(m_events, folder, changes);
     if (watch < 0)
-        return false; // there are only so many
+        return false; // the folder has gone, or there are no more watches
     const std::lock_guard lock(m_mutex);
     return m_folders[watch].insert(folder).second;
 }
@@ -22,7 +22,7 @@ void XpSubfolderWatch::KeepOnly(const std::set<XpString>& folders)
     for (auto& [watch, paths] : m_folders) {
         std::erase_if(paths, [&](const XpString& path) { return !folders.contains(path); });
         if (paths.empty())
-            inotify_rm_watch(m_events, watch); // its last event takes it from the list
+            inotify_rm_watch(m_events, watch); // the event that follows removes it from m_folders
     }
 }
 

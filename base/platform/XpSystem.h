@@ -4,10 +4,10 @@
 
 int64_t XpGetCurrentTime(); // seconds since 1970
 
-// First thing in a program: whoever has started it may have closed the standard streams, whose numbers would
-// go to the next files, and what is said aloud into these.
+// Call this first in a program. It may have been started without standard streams: then the next files that
+// it opens would get their numbers, and messages would be written into these files.
 void XpOpenStandardStreams();
 
-// For a program that is about to end and has nothing more to save: should threads of it wait for a disk that
-// no longer answers, it ends after so many seconds all the same.
+// Call this when the program is about to end and has nothing more to save. It then ends after this many
+// seconds at the latest, even if a thread still waits for a disk that no longer answers.
 void XpEndProcessWithin(unsigned seconds);

@@ -30,7 +30,8 @@ XpTempFile::KeptFileObserver& GetKeptFileObserver()
     return observer;
 }
 
-// Servers still list a file that is deleted but open somewhere. It has no links then.
+// Whether the file is really there. Some servers still list a file that was deleted while somebody has it
+// open, but then it has no links or can't be read.
 bool IsWhole(const XpString& path)
 {
     const Descriptor file(open(path, O_RDONLY | O_NONBLOCK | O_CLOEXEC));
@@ -91,13 +92,13 @@ XpResult XpTempFile::Replace(const XpString& target)
         return WriteContent(*m_nameless, target);
     const bool isNew = access(target, F_OK) != 0 && errno == ENOENT;
     XpResult result = XpReplaceFile(m_path, target);
-    // No volume with nameless files loses one.
+    // Volumes that have files without a name never lose the target.
     const auto isTargetLost = [&] { return result != XpOK && !m_nameless && !isNew && !IsWhole(target); };
-    // In Plasma's places, an SMB server keeps a file while anybody reads it, and only says that something
-    // went wrong.
+    // In Plasma's places, an SMB server doesn't let a file be replaced while anybody reads it, and only says
+    // that something went wrong.
     const bool mayBeRead = !isNew && XpIsInPlasmasPlaces(target);
     const auto isToRetry = [&] { return (mayBeRead && result == XpErrFileWrite) || isTargetLost(); };
-    // Elsewhere, its name is free again when nobody has it open any more.
+    // Elsewhere, the name of a lost target is free again when nobody has it open any more.
     for (int attempt = 0; attempt < (mayBeRead ? 50 : 20) && XpIsFile(m_path) && isToRetry(); ++attempt) {
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
         result = XpReplaceFile(m_path, target);
@@ -135,7 +136,8 @@ void XpTempFile::SetKeptFileObserver(const KeptFileObserver& observer)
 
 XpResult XpWriteWholeFile(const XpString& target, std::string_view content)
 {
-    // Beside the content itself: a link to it may lie on another volume, or where nobody may write.
+    // The new file is made beside the target itself, because a link to that may lie on another volume, or
+    // where nobody may write.
     XpTempFile replacement;
     XpFile file;
     XpResult result = replacement.Create(XpGetDirectory(XpFollowLinks(target)), file);

@@ -60,7 +60,7 @@ xpint32 XpThread::Join(XpThread* thread)
     // Not by comparing m_thread: a new thread may run before its creator has stored that.
     if (thread == t_current)
         return XpErrSyncDeadlock;
-    // Two threads that join each other: this one still runs and keeps its object.
+    // This fails when two threads join each other. Then `thread` still runs, and keeps its object.
     if (pthread_join(thread->m_thread, nullptr) != 0)
         return XpErrSyncDeadlock;
     return std::unique_ptr<XpThread>(thread)->m_result;
@@ -78,7 +78,8 @@ void XpThread::Yield()
 
 void XpThread::GiveWay(int steps)
 {
-    // With less a thread that wakes up may still wait for the end of a time slice, some milliseconds.
+    // With a smaller number, a thread that wakes up may have to wait some milliseconds until this one's time
+    // slice ends.
     constexpr int nice = 6;
     (void)setpriority(PRIO_PROCESS, id_t(gettid()), nice * steps); // of this thread only
 }

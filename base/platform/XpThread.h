@@ -13,14 +13,14 @@ public:
 
     static XpThread* Create(Function function, void* argument); // null when there is none to be had
 
-    // Waits for the end and answers what the function returned. XpErrSyncInvalidArg without a thread,
-    // XpErrSyncDeadlock, and the thread stays, when it joins itself.
+    // Waits for the end of the thread and returns what its function returned. XpErrSyncInvalidArg for null. A
+    // thread that joins itself gets XpErrSyncDeadlock and isn't freed.
     static xpint32 Join(XpThread* thread);
 
     static void Sleep(int milliseconds);
     static void Yield();
-    // From now on the calling thread leaves the processors to all others that need them, but for those that
-    // give way more.
+    // From now on, other threads get most of the time of busy processors, unless they have given way by as
+    // many steps or more.
     static void GiveWay(int steps = 1);
 
     XpResult SetPriority(int priority);

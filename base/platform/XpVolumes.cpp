@@ -12,13 +12,14 @@ namespace {
 
 constexpr const char* mountList = "/proc/self/mountinfo";
 
-// Here the system mounts what is its own. Users reach the home folders otherwise.
+// The system mounts its own volumes in these folders. Home folders may be volumes, too, but users reach them
+// in other ways.
 constexpr std::string_view systemFolders[] = {"/bin",  "/boot", "/dev",  "/etc",  "/home", "/lib",
                                               "/nix",  "/opt",  "/proc", "/root", "/run",  "/sbin",
                                               "/snap", "/srv",  "/sys",  "/tmp",  "/usr",  "/var"};
-constexpr std::string_view userFolder = "/run/media"; // though it lies in one of these
+constexpr std::string_view userFolder = "/run/media"; // shown, although it lies in /run
 
-// They hold nothing that stays, or nothing yet.
+// Volumes of these types hold no pictures that stay, or nothing yet.
 constexpr std::string_view systemTypes[] = {"autofs", "devtmpfs", "overlay", "proc",
                                             "ramfs",  "squashfs", "sysfs",   "tmpfs"};
 
@@ -65,8 +66,8 @@ std::vector<XpString> XpListVolumes(std::string_view mounts)
     std::set<XpString> volumes{"/"};
     std::istringstream lines{std::string(mounts)};
     for (std::string line; std::getline(lines, line);) {
-        // Numbers of the mount and its parent, device, what of the device, where, options up to a hyphen,
-        // type.
+        // The fields of a line: numbers of the mount and of its parent, device, folder on the device, folder
+        // where it's mounted, options up to a hyphen, type.
         std::istringstream fields(line);
         std::string skipped, path, type;
         fields >> skipped >> skipped >> skipped >> skipped >> path;

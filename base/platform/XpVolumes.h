@@ -4,8 +4,8 @@
 
 #include <vector>
 
-// The disks and memory cards as users know them, by the folders in which they lie: "/" first, then the others
-// by path. Those that only the system uses are left out. No disk is asked, so none is waited for.
+// Returns the folders where disks and memory cards are mounted: "/" first, then the others by path. Volumes
+// that only the system uses are left out. No disk is asked, so this never waits for one.
 std::vector<XpString> XpListVolumes();
 // The same from the system's list of mounts, in the form of /proc/self/mountinfo.
 std::vector<XpString> XpListVolumes(std::string_view mounts);

@@ -22,13 +22,13 @@ constexpr std::chrono::seconds nextCheck(1);
 // Slow servers may need ten seconds, and so may disks that are busy with other files.
 constexpr std::chrono::seconds longestWrite(30);
 
-// Clouds leave files with such names alone.
+// Cloud clients usually don't synchronize files with such names.
 XpString GetLockPath(const XpString& target)
 {
     return XpJoinPath(XpGetDirectory(target), ".~lock." + XpGetFileName(target));
 }
 
-// 0, or the error number: EEXIST while somebody else has it.
+// Returns 0 or the error number: EEXIST while somebody else holds the lock.
 int Create(const XpString& path)
 {
     // Only for reading: memory cards take long to close a file that could be written.
@@ -58,7 +58,8 @@ XpWriterLock::XpWriterLock(const XpString& target, const XpProcessLock* programs
             owner = state;
             start = lastCheck = steady_clock::now();
         } else if (isLeft || steady_clock::now() - lastCheck > nextCheck) {
-            // All who wait find out that its owner is dead. None must remove the lock of the next one.
+            // All who wait find out that the owner is dead. With this lock on the lock file, none of them
+            // removes that of the next owner.
             const XpWriterLock removal(m_path);
             lastCheck = steady_clock::now();
             const auto age = GetTime(removal.m_path) - GetTime(m_path); // as the volume's clock tells
@@ -87,17 +88,18 @@ bool XpIsBeingWritten(const XpString& path)
 bool XpAwaitLatest(const XpString& path)
 {
     if (!XpIsOnSmbServer(path)) {
-        // On servers that were opened in the file manager, the system would end the file where it ended a
-        // second ago.
+        // On servers that were opened in the file manager, the system remembers for a second how long the
+        // file was, and would read no more than that. This makes it ask again.
         struct statx status;
         (void)statx(AT_FDCWD, path, AT_STATX_FORCE_SYNC, STATX_SIZE, &status);
         return true;
     }
     // The system keeps files of SMB servers open for a second after they were closed. Whoever opens one in
-    // that time gets what it was before another computer replaced it, or hears that this can't be done. Once
-    // a file was locked, it is really closed.
+    // that time gets what it was before another computer replaced it, or the error EINVAL. Nobody else opens
+    // files with these flags, so the system doesn't reuse such a file here. A file that was locked is really
+    // closed at once.
     for (const auto start = steady_clock::now(); steady_clock::now() - start < longestWait;) {
-        const Descriptor file(open(path, O_RDONLY | O_NOFOLLOW | O_CLOEXEC)); // as nobody else does
+        const Descriptor file(open(path, O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
         struct flock whole = {.l_type = F_RDLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = 0, .l_pid = 0};
         if (file.IsOpen())
             (void)fcntl(file, F_SETLK, &whole);

@@ -4,12 +4,13 @@
 
 class XpProcessLock;
 
-// An exclusive lock between all who write a file, also as other users and on other computers: an empty,
-// hidden file beside it, as long as somebody holds it. Whoever only reads takes no lock.
+// An exclusive lock between all who write a file, also as other users and on other computers. It's an empty,
+// hidden file beside the target that exists as long as somebody holds the lock. Whoever only reads takes no
+// lock.
 //
-// Where no such file can be made, nobody waits. One that a dead program has left is removed after half a
-// minute; at once if `programs`, a lock that this user's programs on this computer take before, tells that it
-// was one of them.
+// Where no such file can be made, nobody waits. A lock file that a dead program has left is removed after
+// half a minute. If that was a program of this user on this computer, it's removed at once: such programs
+// first take the lock `programs`, and leave a note of their lock file there.
 class [[nodiscard]] XpWriterLock
 {
 public:
@@ -23,9 +24,9 @@ private:
     bool m_isHeld = false;
 };
 
-// Whether somebody has such a lock.
+// Whether somebody holds such a lock for the file.
 bool XpIsBeingWritten(const XpString& path);
 
-// Before a file is read that other computers write: waits until this one gets what the server has. False when
-// that takes too long.
+// Call this before reading a file that other computers write, too: it waits until this computer sees what the
+// server has. Returns false when that takes too long.
 [[nodiscard]] bool XpAwaitLatest(const XpString& path);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int64_t numberCount = 1000000;
 
-// As a tag reader does it: small numbers, one after the other.
+// Reads small numbers one after the other, as readers of tags do.
 void ReadNumbers(benchmark::State& state, XpAbstractFile& file)
 {
     uint16_t number = 0;

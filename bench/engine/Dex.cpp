@@ -70,7 +70,7 @@ void EvenOutLight(benchmark::State& state, void (*kernel)(const VmDexJob&), int 
     for (int i = 0; i < 3; ++i)
         job.rgb[i] = tile.data() + (i * (size + 4) + 2) * stride + 8;
     for (auto _ : state) {
-        // It works in place, so each run begins with the picture again.
+        // The kernel works in place, so each run begins with the picture again.
         std::copy(picture.begin(), picture.end(), tile.begin());
         kernel(job);
         benchmark::ClobberMemory();

@@ -14,7 +14,7 @@ using namespace quor_velmic;
 
 namespace {
 
-// Its threads help with the larger tables.
+// Starts the engine, whose threads help with the larger tables.
 struct Engine
 {
     Engine()
@@ -64,7 +64,7 @@ private:
     VmRenderRequest m_request;
 };
 
-// Once in a process: with it come the curves that all cameras share.
+// Runs only once in a process: the first preparation also makes the curves that all cameras share.
 void First(benchmark::State& state)
 {
     for (auto _ : state)
@@ -84,7 +84,7 @@ void OtherCamera(benchmark::State& state)
 }
 BENCHMARK(OtherCamera)->Unit(benchmark::kMillisecond);
 
-// The setting runs back and forth over a range that is wider than what is kept.
+// Goes through all values of a setting again and again. They are more than the engine keeps tables for.
 void Slider(benchmark::State& state, int VmUserParameter::*setting, int first, int last)
 {
     Picture picture;

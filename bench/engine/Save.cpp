@@ -46,7 +46,7 @@ private:
     bool m_isGood = false;
 };
 
-// What a save cannot do without.
+// The part of a save that can't be left out: its new versions must be developed.
 void DevelopThreeVersions(benchmark::State& state)
 {
     SavedFile file;

@@ -141,7 +141,7 @@ STAGE(RGBConversion);
 STAGE(CCNRYCC);
 STAGE(ToneCurve);
 STAGE(ShadeCorrection);
-// Those that run together while a few rows are in the cache.
+// These stages run together, while a few rows are in the processor's cache.
 STAGES(FromLinearMatrix, LinearMatrix, ChromaSuppres);
 STAGES(FromYGamma, YGamma, Lut3D);
 

@@ -66,7 +66,8 @@ void Measure(const char* name, int count, Work work)
     std::fflush(stdout);
 }
 
-// Until the window has gone. A photographer who stops after that time waits for so many seconds.
+// Saves several files, and waits until the progress window has gone. When the photographer stops the work
+// after `stopAfter` seconds, returns how many seconds the window then stays.
 double SaveSeveral(const std::vector<XpString>& files, const XpString& folder, int type,
                    double stopAfter = 1e6)
 {
@@ -79,7 +80,7 @@ double SaveSeveral(const std::vector<XpString>& files, const XpString& folder, i
     BfViewBatch::BuildTargetPaths(job);
     const std::unique_ptr<BfViewBatch, decltype(&ReleaseViewPeer)> worker(new BfViewBatch, &ReleaseViewPeer);
     ProgressDialogController progress(ProgressJob::SaveSeveral, int(files.size()), &BmGetWindow());
-    // It stays open for its log.
+    // The progress window stays open to show its log, until the user closes it.
     QTimer user;
     QObject::connect(&user, &QTimer::timeout, [&] {
         for (QPushButton* const button : progress.findChildren<QPushButton*>())
@@ -152,7 +153,7 @@ int main(int argc, char** argv)
     controller.Start({pictures.c_str()});
 
     Measure("saved as JPEG files", count, [&] { SaveSeveral(files, folder / "jpeg", 2); });
-    // They are large.
+    // TIFF files are large, so fewer will do.
     const std::vector<XpString> some(files.begin(), files.begin() + std::min(count, 16));
     Measure("saved as 16-bit TIFF files", int(some.size()), [&] { SaveSeveral(some, folder / "tiff", 3); });
     Measure("settings applied for the first time", count, [&] { ApplySettings(files, 60); });
@@ -166,5 +167,5 @@ int main(int argc, char** argv)
     EditPicture(files.front());
     Measure("one raw file saved in the edit layout", 1, [] { BmGetDocumentController()->Save(); });
     fs::remove_all(folder.GetPath().c_str());
-    std::_Exit(0); // without a word about what is open
+    std::_Exit(0); // without questions about what is open
 }

@@ -76,7 +76,7 @@ constexpr const char* names[] = {
 class AnswerWatch : public QObject
 {
 public:
-    // Since the last call.
+    // Returns the longest wait since the last call, in seconds.
     double TakeLongest()
     {
         const std::lock_guard lock(m_mutex);
@@ -129,7 +129,8 @@ public:
         return result;
     }
 
-    // Asks each time the widget was painted, and now and then in between, until the answer is yes.
+    // Runs the program until the condition is true, which is asked each time the widget was painted, and now
+    // and then in between.
     void RunUntil(const QWidget& widget, const std::function<bool(bool isPainted)>& condition)
     {
         m_widget = &widget;
@@ -160,7 +161,7 @@ private:
     Clock::time_point m_start;
 };
 
-// What the user sees there, in places of the widget.
+// Returns the colour that the user sees at a point of the widget.
 QRgb GetColor(const QWidget& widget, const QPoint& point)
 {
     const QWidget& window = *widget.window();
@@ -170,7 +171,7 @@ QRgb GetColor(const QWidget& widget, const QPoint& point)
     return screen && screen->valid(place) ? screen->pixel(place) : 0;
 }
 
-// Points all over the widget.
+// Returns the colours at points all over the widget.
 std::vector<QRgb> GetColors(const QWidget& widget)
 {
     constexpr int distance = 37;
@@ -189,7 +190,7 @@ size_t CountDifferences(const std::vector<QRgb>& one, const std::vector<QRgb>& o
     return count;
 }
 
-// Rather than an empty place.
+// Whether these are the colours of a picture rather than of an empty place.
 bool IsPicture(const std::vector<QRgb>& colors)
 {
     return std::set(colors.begin(), colors.end()).size() > colors.size() / 10;
@@ -210,7 +211,7 @@ void Use(const QWidget& widget, const QPoint& point,
     act(widget.window()->windowHandle(), Qt::LeftButton, {}, widget.mapTo(widget.window(), point), -1);
 }
 
-// The thumbnails that the window has room for.
+// Whether all thumbnails are painted that the window has room for.
 bool AreThumbnailsPainted()
 {
     const auto& view = Find<ThumbnailView>();
@@ -232,7 +233,7 @@ bool AreThumbnailsPainted()
     return count > 0;
 }
 
-// Until the picture is painted that the action brings, and until it no longer changes.
+// Measures the seconds until the picture is painted that the action brings, and until it no longer changes.
 template <class Act>
 void MeasurePicture(Application& application, Act act, double* first, double* complete)
 {
@@ -261,7 +262,7 @@ double GetMedian(std::vector<double> values)
     return values[values.size() / 2];
 }
 
-// As the program's main function.
+// Starts the program as its main function does, and measures while it is used.
 Figures RunProgram(Clock::time_point start, const QString& file)
 {
     std::signal(SIGPIPE, SIG_IGN);
@@ -279,7 +280,7 @@ Figures RunProgram(Clock::time_point start, const QString& file)
     QApplication::setWindowIcon(Icons::Get("luvara"));
     ApplicationController controller(BmMakeParts(), std::move(instance));
 
-    BmGetWindow().setWindowState(Qt::WindowNoState); // a small screen would be filled
+    BmGetWindow().setWindowState(Qt::WindowNoState); // else it would fill a small screen
     BmGetWindow().resize(windowSize);
     bool isComplete = false; // until then, pictures come and move others
     AnswerWatch watch;
@@ -312,7 +313,7 @@ Figures RunProgram(Clock::time_point start, const QString& file)
     const auto row = std::ranges::find(rows, int{BF_COMMAND_DEVELOP_EXPOSURE}, &PaletteRow::GetTag);
     if (row == rows.end())
         std::abort();
-    // Its palette is closed at first, and takes no clicks right after it was opened.
+    // The slider's palette is closed at first, and takes no clicks right after it was opened.
     const QWidget& palette = *(*row)->parentWidget();
     qobject_cast<BmWidgetView*>(palette.parentWidget())->closePanel();
     application.RunUntil(palette,
@@ -336,7 +337,7 @@ Figures RunProgram(Clock::time_point start, const QString& file)
     return figures;
 }
 
-// In a process of its own, which is started as the program is.
+// Measures in a process of its own, which is started as the program is.
 bool RunInChild(const char* program, const char* file, Figures* figures)
 {
     int ends[2];

@@ -32,7 +32,7 @@ using Clock = std::chrono::steady_clock;
 constexpr auto frameTime = std::chrono::milliseconds(16);
 constexpr int pictureCount = 10000;
 constexpr int step = 1500; // pixels in a frame, as with the wheel turned quickly
-// Another order goes back to the current picture, so that the last one is never reached.
+// While the order changes, the last picture is never reached: each change goes back to the current one.
 constexpr size_t mostFrames = 1100;
 
 // For how long this thread was ready to run, but had no processor.
@@ -45,7 +45,7 @@ double GetQueuedMilliseconds()
     return queued / 1e6;
 }
 
-// A frame, or a part of it.
+// Measures a frame, or a part of it, without the time in which this thread had no processor.
 class Watch
 {
 public:
@@ -130,7 +130,7 @@ public:
             QApplication::processEvents(QEventLoop::AllEvents, 10);
     }
 
-    // To the last picture and back to the first. `change` is called before each frame.
+    // Scrolls to the last picture and back to the first. `change` is called before each frame.
     template <class Change>
     void Scroll(benchmark::State& state, Change change)
     {

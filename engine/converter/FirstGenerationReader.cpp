@@ -28,7 +28,7 @@ bool IsSection(const uint8_t* section, const uint8_t (&marker)[4], size_t length
     return std::memcmp(section, marker, sizeof(marker)) == 0 && U32(section + 4) == length;
 }
 
-// A plane takes 10,129,600 codes of at most 31 bits each, and a few more.
+// A plane takes about 10.1 million codes of at most 31 bits each.
 constexpr uint64_t longestRawStream = 40'000'000;
 
 } // namespace

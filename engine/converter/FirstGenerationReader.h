@@ -48,15 +48,15 @@ struct RawStream
     size_t length = 0;
 };
 
-// Reads a first-generation raw file, which is little-endian throughout. Every offset and length in it is
-// outside input: what lies behind the end of the file reads as 0.
+// Reads a first-generation raw file, which is little-endian throughout. Its offsets and lengths may be wrong:
+// values and previews read as 0 behind the end of the file.
 class FirstGenerationReader
 {
 public:
     explicit FirstGenerationReader(FILE* source = nullptr) : m_source(source) {}
 
-    // A value that stands outside its entry. The camera stores texts one after another: the length of one is
-    // its distance to the value of the tag named here, if any.
+    // A value that stands outside its entry. The camera stores texts one after another: each ends where the
+    // value of the tag `endsAtValueOf` begins, unless that is 0.
     struct LongValue
     {
         uint16_t tag;
@@ -66,7 +66,7 @@ public:
 
     [[nodiscard]] WriterResult ReadIfd(uint64_t offset, std::span<const LongValue> longValues,
                                        FirstGenerationIfd& ifd);
-    // The one that the file's header leads to.
+    // Reads the IFD that the file's header points to.
     [[nodiscard]] WriterResult ReadFirstIfd(std::span<const LongValue> longValues, FirstGenerationIfd& ifd);
     [[nodiscard]] WriterResult ReadTOMakerNote(uint64_t offset, QLBImageParam& param);
     [[nodiscard]] WriterResult ReadPreview(uint64_t offset, std::span<uint8_t> jpeg);
@@ -75,7 +75,7 @@ public:
     [[nodiscard]] WriterResult ReadRawStream(uint64_t offset, RawStream& stream);
 
 private:
-    // Gives the number of bytes that were there.
+    // Returns the number of bytes that could be read.
     size_t Read(uint64_t offset, std::span<uint8_t> bytes);
 
     FILE* m_source;

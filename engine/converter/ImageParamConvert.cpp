@@ -22,7 +22,7 @@ int64_t DecToKT2format(double value, int integerBits, int fractionBits)
     return static_cast<int64_t>(std::floor(std::ldexp(value, fractionBits)));
 }
 
-// The camera's colour modes, as far as they share their colours.
+// Groups of the camera's colour modes that share most of their colour settings.
 enum Look
 {
     PLAIN,
@@ -158,7 +158,7 @@ int64_t Log2(uint16_t gain)
     return 1024 * exponent + fractions[index];
 }
 
-// The power of two for a logarithm in 1/128.
+// The power of two for a logarithm in 1/128, limited to 16 to 2047.
 int64_t Pow2(int64_t logarithm)
 {
     logarithm = std::clamp<int64_t>(logarithm, 4 * 128, 11 * 128);
@@ -175,8 +175,8 @@ int64_t RoundedQuotient(int64_t a, int64_t b)
     return (a < 0) != (b < 0) ? -quotient : quotient;
 }
 
-// The gains at any colour temperature follow from two presets: over mired, the logarithm of the red gain is a
-// line, and that of the blue one a line over the red one's.
+// The gains at any colour temperature follow from two presets: the logarithm of the red gain depends linearly
+// on the mired value, and the logarithm of the blue gain linearly on that of the red gain.
 class ColorTemperatureLine
 {
 public:
@@ -281,7 +281,8 @@ void ImageParamConvert(QLBImageParam source, KTDevSettings& settings)
     KTDevParam& main = settings.main;
     KTDevParam& modeDependent = settings.modeDependent;
 
-    // What the older cameras never chose, and what they switch off.
+    // Settings that are the same for all pictures of the older cameras, and mostly switched off. Only
+    // ConvertSensitivity changes some of them.
     struct Fixed
     {
         uint16_t tag;

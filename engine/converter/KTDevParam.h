@@ -16,7 +16,7 @@ struct KTDevParam
 {
     std::vector<IfdEntry> entries;
 
-    // Keeps the low 16 bits of each word.
+    // Sets the value of a tag that `entries` has already, to the low 16 bits of each word.
     void Set(uint16_t tag, std::span<const int64_t> words);
     void Set(uint16_t tag, int64_t word) { Set(tag, std::span(&word, 1)); }
 };
@@ -33,7 +33,8 @@ struct VarGCNrParam
     int32_t chromaNrFlag = 0;
 };
 
-// All that develops a converted picture: the settings that depend on its colour mode, and the others.
+// The settings of a converted picture: those of the two IFDs with which it is developed, and the noise
+// reduction of its raw plane.
 struct KTDevSettings
 {
     KTDevParam main;
@@ -43,8 +44,8 @@ struct KTDevSettings
 
 KTDevSettings DefaultKTDevSettings(uint32_t modeDependentIfdOffset);
 
-// What the first-generation file says about its picture, in the terms of the KT2 container. Settings out of
-// their range are replaced by neutral ones.
+// Translates the settings of a first-generation file into those of the KT2 container. Settings out of their
+// range are replaced by neutral ones.
 void ImageParamConvert(QLBImageParam source, KTDevSettings& settings);
 
 } // namespace quor_velmic

@@ -103,7 +103,7 @@ std::vector<uint8_t> ExifIfd(const FirstGenerationIfd& source)
                         Copy(source, 0x9208, TIFF_SHORT),
                         Copy(source, 0x9209, TIFF_SHORT),
                         Copy(source, 0x920A, TIFF_RATIONAL),
-                        // Readers go by the IFD itself; the length is not that of the block.
+                        // This is not the length of the maker note, but readers go by its IFD.
                         Number(0x927C, TIFF_UNDEFINED, makerNoteOffset, 258),
                         Copy(source, 0xA000, TIFF_UNDEFINED, 4),
                         Copy(source, 0xA001, TIFF_SHORT),
@@ -139,7 +139,7 @@ std::vector<uint8_t> MakerNoteIfd(const FirstGenerationIfd& source)
             Copy(source, 0xB025, TIFF_LONG),
             Copy(source, 0xB026, TIFF_LONG),
             Copy(source, 0xB027, TIFF_LONG),
-            // A place in the source.
+            // The source has a position in its own file here.
             Number(0xB028, TIFF_LONG, 0),
             Number(0xB029, TIFF_LONG, lens <= 19 ? lens : 0),
             Number(0xB040, TIFF_SHORT, 0),
@@ -286,8 +286,8 @@ WriterResult PNX10toKT2Converter::Read0thIFDTag(FILE* source)
     return m_reader.ReadFirstIfd(ifd0Values, m_ifd0);
 }
 
-// The container has a fixed place for both previews together. One without room is left out: the picture
-// itself matters more.
+// The container has a fixed place for both previews together. If there is no room, the thumbnail is left out,
+// or both when the screennail alone is too large: the picture itself matters more.
 WriterResult PNX10toKT2Converter::ReadScreennail()
 {
     const uint32_t length = m_ifd0.Value(514);

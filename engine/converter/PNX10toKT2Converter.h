@@ -25,27 +25,27 @@ public:
     PNX10toKT2Converter& operator=(const PNX10toKT2Converter&) = delete;
     ~PNX10toKT2Converter();
 
-    // The source may stand anywhere and stays open. The destination is created or truncated, but only after
-    // all of the source except its raw data was read. After a failure the caller deletes it.
+    // The source may be at any position, and stays open. The destination is created or truncated, but only
+    // after all of the source except its raw data was read. After a failure the caller deletes it.
     [[nodiscard]] WriterResult Convert(FILE* source, const char* destination);
 
     // The steps of Convert, each in its turn, for callers that do something in between. A result other than
     // WriterDone ends the conversion.
     [[nodiscard]] WriterResult Read0thIFDTag(FILE* source);
     [[nodiscard]] WriterResult ReadScreennail();
-    // With the maker note.
+    // Reads the maker note, too.
     [[nodiscard]] WriterResult ReadExifIFDTag();
     // The camera's settings for the picture.
     [[nodiscard]] WriterResult ReadTOMakerNote();
     [[nodiscard]] WriterResult Read1stTiffIFDTag();
     [[nodiscard]] WriterResult ReadThumbnail();
     [[nodiscard]] WriterResult OpenDestination(const char* path);
-    // All IFDs that other programs know, and the previews.
+    // The IFDs that other programs know, except for that of the raw plane, and the previews.
     [[nodiscard]] WriterResult WriteStandardIfds();
     // Everything else that stands before the raw plane.
     [[nodiscard]] WriterResult WriteDevelopmentSettings();
     [[nodiscard]] WriterResult rawConvert(const std::function<void()>& columnPairDecoded = {});
-    // Turns the samples' high bytes to the front, and leaves them so.
+    // Writes the samples with their high bytes first: swaps the bytes in `plane`, and leaves them so.
     [[nodiscard]] WriterResult WriteRawPlane(std::span<uint16_t> plane);
     [[nodiscard]] WriterResult CloseDestination();
 
@@ -53,7 +53,7 @@ public:
     const VarGCNrParam& NoiseReduction() const { return m_settings.noiseReduction; }
     // Filled by rawConvert.
     std::span<uint16_t> RawPlane() { return {m_plane.get(), planeSamples}; }
-    // Whether the file ends before its picture does. That is converted as well.
+    // Whether the file ends before its picture does. Such a file is converted all the same.
     bool IsCutOff() const { return m_isCutOff; }
 
 private:

@@ -15,27 +15,26 @@ constexpr size_t rowsOfAColour = (planeHeight - 2 * planeBorder) / 2;
 // Values behind each run of rows that belong to no sample.
 constexpr size_t tail = 4;
 
-// Each value is coded as its difference from the one before: a code that says how many bits it has, then
-// these.
+// Each value is coded as its difference from the one before: a code for the number of bits, then the bits.
 struct Code
 {
     uint8_t length;
     uint8_t differenceBits;
-    int16_t difference; // without bits of its own
+    int16_t difference; // the whole difference, for codes without further bits
 };
 
 constexpr int longestCode = 15;
 
 constexpr Code MakeCode(uint32_t window)
 {
-    // By the first three bits. Longer codes are a row of zeros and a one.
+    // Indexed by the first three bits. Longer codes are a row of zeros and a one.
     constexpr Code codes[8] = {{},        {3, 4, 0}, {3, 3, 0},  {3, 0, 0},
                                {2, 2, 0}, {2, 2, 0}, {3, 0, -1}, {3, 0, 1}};
     const int zeros = std::countl_zero(window);
     return zeros < 3 ? codes[window >> 29] : Code{uint8_t(zeros + 1), uint8_t(zeros + 2), 0};
 }
 
-// By the first eight bits. The first one is left to MakeCode.
+// Indexed by the first eight bits. The entry for eight zeros is empty: MakeCode finds these longer codes.
 constexpr std::array<Code, 256> shortCodes = [] {
     std::array<Code, 256> codes{};
     for (uint32_t i = 1; i < 256; ++i)
@@ -81,7 +80,7 @@ private:
         return window << m_position % 8;
     }
 
-    // Without branches: nobody can foresee which code comes next.
+    // Has no branches for the usual codes: the processor couldn't predict which one comes next.
     void Decode(uint64_t window)
     {
         Code code = shortCodes[window >> 56];
@@ -150,7 +149,7 @@ bool Huffman2BayerRaw(std::span<const uint8_t> bytes, std::span<uint16_t> plane,
     DifferenceStream stream(bytes);
     for (size_t i = 0; i < planeHeight && !stream.AtEnd(); ++i)
         stream.Next();
-    uint16_t corner = 0; // the first sample of the second column
+    uint16_t corner = 0; // the first sample of column 5; stays 0 when the stream ends earlier
     size_t reached = planeWidth;
     const auto decodeColumns = [&](size_t last, size_t first) {
         for (size_t column = last + 1; column-- > first && !stream.AtEnd();) {
@@ -166,9 +165,11 @@ bool Huffman2BayerRaw(std::span<const uint8_t> bytes, std::span<uint16_t> plane,
     decodeColumns(lastColumn, planeBorder);
     RepeatSides(plane);
 
-    // Bytes behind the last column decode into the left border, and converted files have always held them.
-    // Only the step that finds the end leaves no trace.
+    // Bytes behind the last column are decoded into the left border, as they have always been in converted
+    // files.
     decodeColumns(planeBorder - 1, 0);
+    // Even without such bytes, finding the end of the stream may have changed the first sample of column 3
+    // and its copies above. They become what column 5 has there, as after RepeatSides.
     for (size_t row = 0; row <= planeBorder; row += 2)
         plane[row * planeWidth + 3] = corner;
     return reached <= planeBorder;

@@ -2,14 +2,14 @@
 
 namespace quor_velmic {
 
-// What writing a raw file answers, also when it is first converted.
+// The results of writing a raw file, and of converting one.
 enum WriterResult : int
 {
     WriterDone = 0,
     WriterFailed = 1,
     WriterBadArgument = 2,
     WriterNoMemory = 3,
-    WriterUnreadable = 4, // not a first-generation file, or one on a failing card
+    WriterUnreadable = 4, // the source can't be read, or a conversion gets another kind of file
     WriterAlreadyOpen = 6,
     WriterNotWritten = 7,
     WriterDiskFull = 8,

@@ -57,14 +57,14 @@ bool IsFlashBalanceFirmware(int modelId, std::string_view software)
         return false;
     if (std::ranges::find(flashBalanceFirmware, modelId, &Firmware::modelId) !=
         std::end(flashBalanceFirmware)) {
-        // Some cameras cut the text.
+        // Some cameras write only the beginning of the text.
         return std::ranges::any_of(flashBalanceFirmware, [&](const Firmware& firmware) {
             return firmware.modelId == modelId && firmware.software.starts_with(software);
         });
     }
     if (!software.starts_with(application))
         return true;
-    // " Ver. 4.0" of ours kept the camera's values when it saved a file, later versions have corrected them.
+    // This program's " Ver. 4.0" kept the camera's values when it saved a file; later ones corrected them.
     const std::string_view version = software.substr(application.size());
     return version.size() >= 9 && version[6] == '4' && version[8] == '0';
 }

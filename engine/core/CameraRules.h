@@ -8,16 +8,16 @@ namespace quor_velmic {
 
 // What single cameras and firmware versions get wrong or leave out of their files.
 
-// Cameras that suppress too much colour in the shadows.
+// Corrects the records of cameras that take too much colour out of the brightest lights.
 void CorrectChromaLevel(std::string_view cameraModel, Property& record);
 
-// Models 258 to 261 know the light of their "Sunset" style, but don't write it. `whiteBalance` is the
-// camera's setting, 0 for automatic.
+// Adds the white balance of the "Sunset" style, which models 258 to 261 don't write into their files.
+// `whiteBalance` is the camera's setting, 0 for automatic.
 void AddSunsetBalance(int whiteBalance, Property& record);
 
-// Firmware that leaves the light of the flash out of the white balance.
+// Whether this firmware leaves the light of the flash out of the white balance.
 bool IsFlashBalanceFirmware(int modelId, std::string_view software);
-// For a shot with flash from such a camera.
+// Corrects the white balance of a shot with flash from such a camera.
 void CorrectFlashBalance(int whiteBalance, bool hasStoredVersions, VmPNX& image);
 
 } // namespace quor_velmic

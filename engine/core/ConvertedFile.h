@@ -5,7 +5,7 @@
 
 namespace quor_velmic {
 
-// Converts a first-generation raw file, also one that ends before its picture does. The result has no name
+// Converts a first-generation raw file, even one that is cut off (`isCutOff`). The converted file has no name
 // and vanishes when it is closed.
 [[nodiscard]] WriterResult ConvertFirstGeneration(FILE* source, FileHandle& converted,
                                                   bool* isCutOff = nullptr);

@@ -16,7 +16,7 @@ class VmUserParameter;
 
 // An opened picture, whatever file it came from: its size, its samples, how its camera wants it
 // developed, and the development versions stored in it. Whoever opened it deletes it, after the last
-// request on it has ended. Requests only read it.
+// request on it has ended. Requests change nothing in it but the cache.
 class IVmImage
 {
 public:
@@ -39,7 +39,7 @@ public:
     virtual int GetStoredFormatVersion() const = 0; // the format of the file that was read
     virtual int GetModelId() const = 0;             // -1 when there is no camera behind the picture
     virtual XpColorSpace GetColorSpace() const = 0;
-    // Ordinary pictures are sRGB until their opener, who can ask the user, says otherwise. Raw files know.
+    // JPEG and TIFF pictures are sRGB until this is called. Raw files ignore it and keep their own.
     virtual void SetColorSpace(XpColorSpace colorSpace) = 0;
 
     virtual int GetPropertyCount() const = 0;
@@ -47,7 +47,7 @@ public:
     virtual bool IsColorModeAvailable(int colorMode) const = 0;
     virtual const Property* GetProperty(int colorMode) const = 0; // null when there is none
 
-    // Ends within a moment, with VmErrorCancelled, when nobody waits for the picture any more.
+    // Reads the samples. Returns within a moment when `stop` is requested, mostly with VmErrorCancelled.
     [[nodiscard]] virtual error Load(FILE* file, const std::stop_token& stop = {}) = 0;
     virtual VmPlanar* GetSourcePlanar() = 0;
     virtual int GetMaxValue() const = 0;
@@ -59,7 +59,7 @@ public:
     [[nodiscard]] virtual error AddVersion(const VmUserParameter& version) = 0;
     virtual error RemoveVersion(int index) = 0;
 
-    // What its requests have found out, for the next ones.
+    // What requests have worked out about the picture, kept for the next ones.
     virtual VmDevelopmentCache& GetCache() = 0;
 };
 

@@ -21,9 +21,10 @@ public:
     // `rectInImage` is the tile's own area, `rectInSet` is where the planes hold it.
     virtual void OnCompleteRendering(VmHandle handle, uint32_t mode, const VmPlanarSet* planes,
                                      const VmRectT<int>* rectInSet, const VmRectT<int>* rectInImage) = 0;
-    // The share of the request that is done, 0..1: once for each finished tile. 1 is the request's last call.
+    // Called after each tile with the share of the request that is done. The call with 1 is the request's
+    // last one; a cancelled request may end without it.
     virtual void OnProgressRendering(VmHandle handle, uint32_t mode, double fraction) = 0;
-    // A stage failed. Handle and mode are 0, and the request goes on: the picture is then incomplete.
+    // Something failed: parts of the picture will be missing or wrong. Handle and mode are 0.
     virtual void OnErrorRendering(VmHandle handle, uint32_t mode, error code) = 0;
 };
 

@@ -10,7 +10,7 @@
 namespace quor_velmic {
 namespace {
 
-// Single precision throughout, in the order written: stored pictures keep their white balance.
+// Calculated in single precision and in this very order, so that stored pictures keep their white balance.
 struct Colour
 {
     float r = 1;
@@ -92,7 +92,7 @@ GrayGains GetCameraGains(const Property& property)
     return gains;
 }
 
-// Low for dark and for nearly clipped colours.
+// How far a measured colour can be trusted, 0 to 1: little when it is dark or nearly clipped.
 float GetConfidence(const Colour& colour)
 {
     const float brightness = 0.6F * colour.g + 0.3F * colour.r + 0.1F * colour.b;

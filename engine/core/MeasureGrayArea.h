@@ -7,16 +7,16 @@ namespace quor_velmic {
 class IVmImage;
 struct Property;
 
-// What red and blue must be multiplied by, against green.
+// The white balance as factors for red and blue. That of green is 1.
 struct GrayGains
 {
     float red = 1;
     float blue = 1;
 };
 
-// The gains that make an area of a raw picture grey: each 0.2 to 5. Where it is too dark or too bright to
-// tell, they lean towards the camera's own. The edges of the area are part of it, in either order; a small
-// one is widened to 4 x 4 samples.
+// Returns the gains that make an area of a raw picture grey, each 0.2 to 5. The closer the area is to black
+// or to clipping, the more the camera's own gains count. The area includes its edges, which may come in
+// either order; a very small one is widened.
 GrayGains MeasureGrayArea(IVmImage& image, const Property& property, VmRectT<int> area);
 
 } // namespace quor_velmic

@@ -30,7 +30,7 @@ constexpr int chromaFromStop = 3;
 constexpr int valuesWithLevel[] = {4, 5, 6, 7, 8, 30, 32, 34};
 constexpr int levelsFromStop = 4;
 
-// ISO values are stops above 100.
+// Stops are counted from ISO 100: 0 is ISO 100, 1 is 200, 2 is 400.
 struct CameraGroup
 {
     std::array<int16_t, 4> models;
@@ -56,8 +56,8 @@ int Iso(int stop)
     return 100 << stop;
 }
 
-// An estimate, but for the known rows themselves: between two of them every value grows evenly with the
-// stops, and each level adds a quarter.
+// Returns a known row, or an estimate: values before firstChromaValue change evenly with the stops between
+// known rows, the others are copied from one of them. Each level adds a quarter to `valuesWithLevel`.
 NoiseReductionRow RowAt(const CameraGroup& group, int stop, int level)
 {
     NoiseReductionRow row = iso100;
@@ -75,7 +75,7 @@ NoiseReductionRow RowAt(const CameraGroup& group, int stop, int level)
     return row;
 }
 
-// The slope is a whole number: cameras and stored files count on the small differences that this loses.
+// The slope is cut off to a whole number on purpose: cameras and stored files rely on the result.
 NoiseReductionRow Interpolate(const NoiseReductionRow& lower, const NoiseReductionRow& upper, int iso,
                               int lowerIso, int upperIso)
 {

@@ -122,8 +122,8 @@ void ReadToneCurve2(const TIFFIFD& mode, Property& record)
     }
 }
 
-// The chroma table of the default style is stored; for another style it follows from that style's table for a
-// neutral light and from how far the light of the shot is off.
+// The file only stores the chroma table of the default style. For another style, it is calculated from that
+// style's table for neutral light and from how far the light of the shot is from neutral.
 std::array<int32_t, 8> ReadChromaTable(const TIFFIFD& main, const TIFFIFD& mode, bool isDefaultMode)
 {
     if (isDefaultMode)
@@ -239,7 +239,7 @@ void SetOldWhiteBalancePresets(const TIFFIFD& mainDirectory, Property& record)
     struct Preset
     {
         int slot;
-        uint16_t tag; // of model 2; 0: its fixed values follow
+        uint16_t tag; // for model 2; 0 when its values are fixed, too
         std::array<int16_t, 3> model2;
         std::array<int16_t, 3> model256;
     };

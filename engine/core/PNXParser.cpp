@@ -23,7 +23,7 @@ using TIFFTagParser::TIFF;
 using TIFFTagParser::TIFFIFD;
 
 constexpr uint32_t mostStyles = 14;
-constexpr int smallestSide = 8; // of the developed picture: a rough development takes an eighth
+constexpr int smallestSide = 8; // of the developed picture: the rough one is an eighth as wide and high
 constexpr uint16_t flashFired = 1;
 constexpr size_t longestDate = 19;
 
@@ -57,8 +57,9 @@ int StyleWithEffect(int effect, int style)
     return effect == effectBW ? VmColorModeBW : style;
 }
 
-// Some models have a fixed picture area; the others store it, with the column and the row behind it. False
-// when it ends below the plane, or when nothing worth a picture lies inside.
+// Some models have a fixed picture area. The others store it: its left and top edge, and the first column and
+// row after it. Returns false when a stored area ends more than a row below the plane, or when hardly any of
+// the area lies on the plane.
 bool ReadCropRect(const TIFFIFD& main, VmPNX& image)
 {
     struct FixedArea
@@ -307,7 +308,7 @@ void PNXParser::ReadVersions(VmPNX& image)
     if (image.m_versions.size() >= 2)
         return;
 
-    // The camera's own settings, and a copy to work on.
+    // A file with fewer than two versions gets the camera's settings, and a copy for the user to change.
     image.m_versions.clear();
     const VmUserParameter camera = ReadCameraSettings(image);
     image.m_versions.push_back(std::make_unique<VmUserParameter>(camera));

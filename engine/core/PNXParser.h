@@ -11,13 +11,13 @@ struct Property;
 class VmPNX;
 class VmUserParameter;
 
-// Reads a camera raw file, which its caller has opened and closes again: everything about it but its samples.
+// Reads everything but the samples from a camera raw file, which the caller has opened and will close.
 class PNXParser
 {
 public:
     explicit PNXParser(FILE* file);
 
-    // Fills a new image. Everything but 0 leaves it half done, to be thrown away.
+    // Fills a new image. After an error the image is incomplete and must be thrown away.
     [[nodiscard]] error Parse(VmPNX& image);
 
     // The development version that was current when the file was saved; null when it has none.

@@ -15,7 +15,7 @@ constexpr XpColorSpace GetCameraColorSpace(int number)
 }
 
 // What a camera says about developing one picture style of one raw image, save for the chroma noise
-// reduction and the lens. Gains are 1024 = 1.0 unless said; arrays of four gains or levels follow the
+// reduction and the lens. White balance gains are 1024 = 1.0; arrays of four gains or levels follow the
 // colour-filter cell: top-left, top-right, bottom-left, bottom-right. Members without a known meaning are
 // named after their tag.
 struct StyleProperty
@@ -26,11 +26,11 @@ struct StyleProperty
     std::array<int32_t, 2> m_tag74A6{};
     bool m_isDefaultRecord = false;
     int32_t m_colorMode = 0;
-    int32_t m_styleValue = -1; // the colour space, as raw files number them
+    int32_t m_styleValue = -1; // the colour space: see GetCameraColorSpace
     int32_t m_tag74C6 = -1;
     int32_t m_modelId = -1;
     int32_t m_cameraClass = 0;
-    int32_t m_styleMode = 0; // colour mode of the picture effect: 16 "BW", 17 "Sepia"
+    int32_t m_styleMode = 0; // tells black-and-white (16) and sepia pictures (17) from all others
 
     std::array<uint16_t, 4> m_levels7310{}; // black levels
     uint16_t m_level7311 = 0;               // level scale, 512 = 1.0
@@ -87,14 +87,14 @@ struct StyleProperty
     int16_t m_chromaSuppress7880 = 0;
     int16_t m_chromaSuppress7881 = 0;
 
-    // (R, G, B) each; slots 9, 10, 11, 13 and 15 are the colour temperatures, 12 and 14 stay 0.
+    // Gains of R, G and B. Slots 9, 10, 11, 13 and 15 are for 2500 to 8500 K; 12 and 14 stay 0.
     std::array<std::array<int16_t, 3>, 16> m_whiteBalancePresets{};
 
     int16_t m_flagHueTurnBlock = 1; // 0 standard, 1 advanced colour reproduction
 
-    // 2 to 7 the chroma-weight limits of the colour compensation, 8 to 11 the saturation level and thresholds
-    // of the chroma suppression, 12 to 14 the knees of the advanced Y tone table, 15 the strength of the Y/C
-    // compensation.
+    // Elements 2 to 7 are the chroma-weight limits of the colour compensation, 8 to 11 the saturation level
+    // of the sensor and the thresholds below it (VmTaskSSCS), 12 to 14 the knees of the advanced Y tone
+    // table, and 15 is the strength of the Y/C compensation.
     std::array<int16_t, 16> m_nrParam{166,  9600, 25600, 32704, 9600, 19200, 6400,  16320,
                                       9414, 0,    6,     0,     9728, 20480, 21504, 128};
     // Y/C compensation.
@@ -111,8 +111,8 @@ struct StyleProperty
 
     // Dynamic-range adjustment.
     bool m_tag78EB = false;
-    std::array<uint8_t, 4>
-        m_dex78EC{}; // 2 the camera's level, 3 its mode: 0 off, 1 and 2 automatic, 3 manual
+    // Element 2 is the level that was set in the camera, 3 the mode: 0 off, 1 and 2 automatic, 3 manual.
+    std::array<uint8_t, 4> m_dex78EC{};
     std::array<int16_t, 7> m_dex78F0{};
     std::array<int16_t, 7> m_dex78F1{};
     std::array<int16_t, 7> m_dex78F2{};
@@ -126,7 +126,7 @@ struct StyleProperty
     uint8_t m_dex78FA = 0;
     uint8_t m_dex78FB = 4;
     std::array<uint8_t, 2> m_dexGridSize{9, 9}; // width, height: at most 225 cells
-    std::array<uint8_t, 64> m_dexGrid;          // 128 each; the top left quadrant with its centre lines
+    std::array<uint8_t, 64> m_dexGrid;          // weights of its top left quadrant, with the centre lines
     int16_t m_dex78FE = 2048;
     std::array<uint8_t, 2> m_dex7901{38, 38};
     int16_t m_dex7903 = 2048;
@@ -142,24 +142,23 @@ struct StyleProperty
     std::array<int16_t, 4> m_cropRect{}; // left, top, right, bottom, inclusive
 };
 
-// The whole record. The parser builds one for the image and one for each picture style of the file; once the
-// image is open nothing writes them, and any thread may read.
+// The whole record, with the chroma noise reduction and the lens. The parser builds one for the image and one
+// for each picture style of the file. Once the image is open nothing writes them, and any thread may read.
 struct Property : StyleProperty
 {
     Property() = default;
     Property(const Property&) = default;
-    // Puts another picture style in this record's place: the chroma noise reduction and the lens belong to
-    // the shot and stay.
+    // Takes over another picture style. The chroma noise reduction and the lens of the shot stay.
     Property& operator=(const Property& style)
     {
         StyleProperty::operator=(style);
         return *this;
     }
 
-    // The fixed values that files of format 0x3200 are developed with, whatever they hold.
+    // Sets the fixed values with which files of format 0x3200 are developed, whatever they hold.
     void ApplyFormat3200Defaults();
 
-    // Chroma noise reduction; runs when m_tag794A is not 0.
+    // Chroma noise reduction; off when m_tag794A is 0.
     int16_t m_tag794A = 0;
     int16_t m_tag795E = 0;
     int16_t m_tag794B = 0;
@@ -182,9 +181,9 @@ struct Property : StyleProperty
     int16_t m_tag795C = 0;
     int16_t m_tag795D = 0;
 
-    // Lens distortion: m_distortionCount samples in each table; 0 means that the file has no lens data.
+    // Lens distortion: m_distortionCount samples in each table; 0 when the file has no usable lens data.
     int32_t m_distortionCount = 0;
-    std::vector<int16_t> m_distortionA;
+    std::vector<int16_t> m_distortionA; // green
     std::vector<int16_t> m_distortionB; // red
     std::vector<int16_t> m_distortionC; // blue
     int16_t m_tag7981 = 0;              // the camera's correction setting

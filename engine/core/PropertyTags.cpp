@@ -47,7 +47,7 @@ Places Preset(Property& record)
 constexpr int always = std::numeric_limits<int>::min();
 constexpr int never = std::numeric_limits<int>::max();
 
-// `tagCount` tags in a row share the places evenly.
+// `tagCount` consecutive tags, and the elements of a record that they hold, divided evenly among them.
 struct TagRow
 {
     uint16_t tag;
@@ -181,7 +181,7 @@ constexpr TagRow tagRows[] = {
     {0x7981, 1, Whole<&Property::m_tag7981>, always, never},
 };
 
-// A missing single value reads as 0; places that an array doesn't fill keep what they had.
+// A missing tag sets a single value to 0. Elements of an array that the tag doesn't have stay as they are.
 template <class T>
 void ReadTag(const TIFFIFD& directory, uint16_t tag, std::span<T> places)
 {
@@ -209,7 +209,7 @@ void ReadTags(const TIFFIFD& directory, int TagRow::*since, int formatVersion, P
     }
 }
 
-// One tag holds n and the n samples for green, the other 2n, those for red and those for blue.
+// 0x7982 holds n and the n samples for green. 0x7980 holds 2n, the samples for red and those for blue.
 void ReadLens(const TIFFIFD& directory, Property& record)
 {
     const auto n = static_cast<int16_t>(directory.GetUnsigned(0x7982));
@@ -248,7 +248,7 @@ void ReadMainProperties(const TIFFIFD& directory, int formatVersion, Property& r
 void ReadModeProperties(const TIFFIFD& directory, int formatVersion, Property& record)
 {
     ReadTags(directory, &TagRow::inModeSince, formatVersion, record);
-    // These two have places of their own in old files, and get new ones when such a file is saved again.
+    // Old files hold these two values under other tags; saving such a file again moves them to these.
     if (IsOldModel(record.m_modelId) && formatVersion >= 0x3210) {
         record.m_lutMode = static_cast<int16_t>(directory.GetUnsigned(0x7850));
         ReadTag<int16_t>(directory, 0x784F, record.m_lut76C3);

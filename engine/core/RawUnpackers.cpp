@@ -20,7 +20,7 @@ namespace {
 constexpr int pieceRows = 64;
 constexpr int64_t pieceBytes = 1 << 20;
 
-// From the system's cache a file comes faster on several threads.
+// Reads on several threads, which is faster when the file is in the system's cache.
 error ReadBytes(FILE* file, int64_t offset, uint8_t* bytes, int64_t length, error shortRead)
 {
     if (fseeko(file, offset, SEEK_SET) != 0) // this also writes what is in the buffer
@@ -73,7 +73,7 @@ error UnpackRows(const VmPNX& image, FILE* file, error shortRead, const GetPlace
 {
     std::atomic<error> result = VmErrorNone;
     const int height = image.GetHeight();
-    const int rowsAtOnce = XpIsFileStream(file) ? pieceRows : height; // others have one place to read from
+    const int rowsAtOnce = XpIsFileStream(file) ? pieceRows : height; // memory is read by one thread
     VmForRows(0, height - 1, rowsAtOnce, [&](int from, int to) {
         const int64_t begin = getPlace(from);
         // The last sample may end in the middle of a byte.
@@ -114,7 +114,7 @@ error UnpackPacked12(const VmPNX& image, FILE* file, VmPlanar& plane)
     const int64_t rowNibbles = int64_t{plane.width} * 3;
     if (image.GetRawLength() < rowNibbles * plane.height / 2)
         return VmErrorUnsupported;
-    // The second sample of an odd row's last pair falls into the space between the rows.
+    // Samples are unpacked in pairs: with an odd width, the last one goes into the space between the rows.
     return UnpackRows(
         image, file, VmErrorUnsupported, [&](int y) { return rowNibbles * y / 2; },
         [&](const uint8_t* bytes, int y) {
@@ -140,7 +140,7 @@ error UnpackBlocks(const VmPNX& image, FILE* file, VmPlanar& plane)
 // A difference is coded as a prefix for its number of bits (its category) and those bits.
 struct DifferenceCode
 {
-    uint8_t length; // of prefix and bits; 0: they are longer than the table's index
+    uint8_t length; // of prefix and bits; 0: longer than the table's index, or without a prefix
     uint8_t category;
     int16_t difference;
 };
@@ -188,7 +188,7 @@ public:
     {
     }
 
-    // An even number of samples.
+    // `count` must be even.
     void Read(uint16_t* samples, int count)
     {
         DifferenceReader reader = *this; // so that its members stay in registers
@@ -202,7 +202,7 @@ public:
     }
 
 private:
-    // Behind the end there are only zeros.
+    // Fills the window up to at least 56 bits. After the end of the data these are zeros.
     void Refill()
     {
         uint64_t bytes;
@@ -220,7 +220,7 @@ private:
         const DifferenceCode& code = codes[index];
         int length = code.length;
         int difference = code.difference;
-        // Without any prefix the category is that of the sample before.
+        // A code without a prefix has the category of the one before.
         const int category = index >= 2 ? code.category : m_category;
         if (length == 0 && category != 0) [[unlikely]] {
             const int prefix = index >= 2 ? prefixLengths[category] : 0;
@@ -239,7 +239,7 @@ private:
     uint64_t m_window = 0; // the next bits, from the top
     int m_bits = 0;
     int m_category = 0;
-    uint32_t m_value = 0; // 16 bits count
+    uint32_t m_value = 0; // may wrap: only its lower bits matter
 };
 
 error UnpackDifferenceCode(const VmPNX& image, FILE* file, VmPlanar& plane)

@@ -15,7 +15,7 @@ constexpr uint32_t mostVersions = 256;
 constexpr int largestCoordinate = 511;
 constexpr size_t longestText = 19;
 
-// A straight line gives the ends that a curve of less than two points lacks.
+// A curve needs two points: missing ones become (0, 0) and (1, 1).
 void ReadToneCurve(const TIFFIFD& version, uint16_t tagX, uint16_t tagY, VmToneCurve& curve)
 {
     std::vector<VmCurvePoint> points;

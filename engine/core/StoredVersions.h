@@ -13,8 +13,8 @@ class TIFFIFD;
 
 namespace quor_velmic {
 
-// The development versions that earlier saves have put behind the samples of a raw file: a directory of
-// directories, whose places count from its own start.
+// A raw file that was saved holds its development versions after its samples: a directory for each, and an
+// outer directory that lists them. Places in a directory are counted from its own start.
 
 struct VersionTag
 {
@@ -50,7 +50,7 @@ inline constexpr VersionTag versionTags[] = {
     {0x8040, &VmUserParameter::DistortionCorrection},
 };
 
-// The JPEG file of a version's own preview. The file only claims that it is there.
+// Where a version's JPEG preview stands, as the file says: it may not really be there.
 struct StoredPreview
 {
     uint64_t place;
@@ -60,11 +60,11 @@ struct StoredPreview
 struct StoredVersions
 {
     std::vector<std::unique_ptr<VmUserParameter>> versions;
-    std::vector<StoredPreview> previews; // one for each of them
-    int current = -1;                    // always one of the versions, when there are any
+    std::vector<StoredPreview> previews; // one for each version
+    int current = -1;                    // index of a version; -1 only when there is none
 };
 
-// Both take the place of the outer directory, and give nothing when it is 0 or can't be read.
+// `place` is that of the outer directory. Both return nothing when it is 0 or can't be read.
 StoredVersions ReadStoredVersions(TIFFTagParser::TIFF& file, uint32_t place);
 std::unique_ptr<VmUserParameter> ReadCurrentStoredVersion(TIFFTagParser::TIFF& file, uint32_t place);
 

@@ -11,8 +11,8 @@ namespace quor_velmic {
 class TIFFSourceAccessorDecrypted : public TIFFTagParser::ITIFFSourceAccessor
 {
 public:
-    // Null when the developing information names no enciphered block, or one that the file doesn't hold. The
-    // file's source has to outlive the result.
+    // Returns null when `information` names no enciphered block, or one that the file doesn't hold. `file`
+    // has to outlive the result.
     static std::unique_ptr<TIFFSourceAccessorDecrypted> Open(TIFFTagParser::ITIFFSourceAccessor& file,
                                                              const TIFFTagParser::TIFFIFD& information);
 

@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-// The engine's reader for everything built like a TIFF file: raw files, the private block inside them, TIFF
-// pictures. It only reads, keeps no value, and trusts nothing that a file says about itself. A file, its
+// The engine's reader for raw files and the private block inside them, which are built like TIFF files. It
+// reads values only when they are asked for, and trusts nothing that a file says about itself. A file, its
 // reader and its directories belong to one thread at a time.
 namespace TIFFTagParser {
 
@@ -53,11 +53,12 @@ public:
     bool IsOpen() const { return !m_entries.empty(); }
     bool HasTag(uint16_t tag) const { return Find(tag) != nullptr; }
     uint32_t GetCount(uint16_t tag) const;
-    // Where the tag's value lies; its four inline bytes as a number when it lies inside the entry.
+    // Where the tag's value stands in the file. A value of up to four bytes stands in the entry itself: then
+    // these bytes are returned as a number, to which the directory's base is added, too.
     uint32_t GetOffset(uint16_t tag) const;
 
-    // An element of any whole-number type, sign-extended where the type has a sign; 0 for other types. Use it
-    // unless the bytes of another type are wanted: the getters below take their own width, whatever the type.
+    // An element of any whole-number type, sign-extended where the type has a sign; 0 for other types. Prefer
+    // it to the next three, which read as many bytes as they return, whatever type the tag has.
     int32_t GetUnsigned(uint16_t tag, uint32_t index = 0) const;
     uint8_t GetByte(uint16_t tag, uint32_t index = 0) const;
     uint16_t GetShort(uint16_t tag, uint32_t index = 0) const;
@@ -65,7 +66,7 @@ public:
 
     // The text up to its first zero byte.
     std::optional<std::string> GetString(uint16_t tag) const;
-    // For values of single bytes.
+    // Only for tags whose elements are single bytes.
     std::optional<std::vector<uint8_t>> GetBytes(uint16_t tag) const;
 
 private:
@@ -84,7 +85,7 @@ private:
     uint32_t Fetch(uint16_t tag, uint32_t index, size_t width) const;
 
     ITIFFSourceAccessor* m_accessor = nullptr;
-    std::vector<Entry> m_entries; // by tag
+    std::vector<Entry> m_entries; // sorted by tag
     uint32_t m_base = 0;
     bool m_bigEndian = false;
 };
@@ -96,11 +97,11 @@ public:
     explicit TIFF(ITIFFSourceAccessor& accessor);
     bool IsBigEndian() const { return m_bigEndian; }
 
-    // Where the first directory stands; 0 when this is no TIFF file.
+    // Returns where the first directory stands, or 0 when this is no TIFF file.
     uint32_t FindFirstIFD();
     TIFFIFD OpenFirstIFD() { return OpenIFD(FindFirstIFD()); }
-    // Place 0 is that of a directory which the file doesn't have. `base` is added to the places of all values
-    // that lie outside their entries.
+    // Offset 0 stands for a missing directory and opens an empty one. `base` is added to the places of all
+    // values that lie outside their entries.
     TIFFIFD OpenIFD(uint32_t offset, uint32_t base = 0);
 
 private:

@@ -14,8 +14,7 @@ class VmCleanMosaic;
 class VmDeXState;
 class VmPlanar;
 
-// What the samples of an eighth-size picture depend on before any setting acts on them: its area, and where
-// red, green and blue stand in a cell of the mosaic.
+// The key of `roughPlanes`: the picture's area, and where red, green and blue stand in a cell of the mosaic.
 struct VmRoughInput
 {
     VmRectT<int> area;
@@ -23,18 +22,21 @@ struct VmRoughInput
     bool operator==(const VmRoughInput&) const = default;
 };
 
-// What an image keeps between two developments: each is found out by the first request that needs it. Any
+// What an image keeps between two developments. Each part is made by the first request that needs it. Any
 // thread may use it.
 struct VmDevelopmentCache
 {
-    // The light of the picture by its camera's properties, for those that even it out.
+    // Where the picture is bright and dark, for the dynamic-range adjustment. The key is the camera's record
+    // of the picture style.
     VmTableCache<const Property*, VmDeXState> dexStates{2};
-    // Red, green and blue of the eighth-size picture below each other. With them a step of a slider need not
-    // read the whole sensor again.
+    // The eighth-size picture before any setting acts on it: red, green and blue, one below the other. With
+    // it, the next step of a slider needn't read all samples of the sensor again.
     VmTableCache<VmRoughInput, VmPlanar> roughPlanes{2};
-    // By the settings of its noise reduction. It is as large as the sensor's samples.
+    // The sensor's samples without their noise, which take as much memory as the samples themselves. The key
+    // is the settings of the noise reduction.
     VmTableCache<VmRawNoiseFilter, VmCleanMosaic> cleanMosaics{1};
-    // Set by whoever will develop the whole picture again and again: only then is it worth its memory.
+    // Whether cleanMosaics is used. Set by callers that will develop the whole picture again and again: only
+    // then is it worth its memory.
     std::atomic<bool> keepsCleanMosaic = false;
 };
 

@@ -16,7 +16,7 @@ enum : error
     VmErrorCancelled = 11,
     VmErrorNoPlanes = 13,
     VmErrorIncomplete = 14, // the picture is loaded, but a part of it is missing or damaged
-    VmErrorUnreadable = 15, // the disk has failed: the file may be whole
+    VmErrorUnreadable = 15, // the system failed to read; the file itself may be undamaged
 };
 
 } // namespace quor_velmic

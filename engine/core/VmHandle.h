@@ -4,7 +4,7 @@
 
 namespace quor_velmic {
 
-// Names a request from its start until it has ended. Any number is valid, 0 included, but for this one.
+// Identifies a request from its start until it has ended. Any number but VmHandleNone is valid, even 0.
 using VmHandle = uint32_t;
 inline constexpr VmHandle VmHandleNone = 999999;
 

@@ -27,7 +27,7 @@ error VmJPEG::Load(FILE* file, const std::stop_token& stop)
             return code;
         std::vector<uint8_t> row(size_t(3) * m_width);
         for (int y = 0; y < m_height; ++y) {
-            // Some files are read as a whole before their first row.
+            // Some files are read whole before their first row: only this check can still stop them.
             const XpResult result = stop.stop_requested() ? XpErrCancelled : reader.ReadRow(row.data());
             if (result != XpOK) {
                 m_source.Free();

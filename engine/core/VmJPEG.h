@@ -9,7 +9,8 @@ class VmJPEG : public VmPicture
 {
 public:
     int GetFormatVersion() const override { return 0x5000; }
-    // Unsupported when the file can't be decoded. Incomplete, with a grey rest, when it ends too early.
+    // Returns VmErrorUnsupported when the file can't be decoded, and VmErrorIncomplete when it ends too
+    // early or is damaged inside: a part of the picture is then missing or wrong.
     error Load(FILE* file, const std::stop_token& stop) override;
 };
 

@@ -14,7 +14,7 @@
 namespace quor_velmic {
 namespace {
 
-// Old models have no record for the style that was set in the camera.
+// Old models have no style VmColorModeAsShot, although m_baseProperty is filled for them, too.
 bool HasAsShotRecord(int modelId)
 {
     return modelId < 0 || (modelId > 2 && modelId != 256);
@@ -25,7 +25,8 @@ bool IsExplicit(int distortionCorrection)
     return distortionCorrection != 0 && distortionCorrection != -1;
 }
 
-// Of pieces all over the range: each picture has its own noise. 0 when they can't be read.
+// Returns a hash of pieces from all over the range, or 0 when they can't be read. They tell pictures apart,
+// as each has its own noise.
 uint64_t ReadFingerprint(FILE* file, uint64_t offset, uint32_t length)
 {
     constexpr uint32_t pieceCount = 64;
@@ -85,7 +86,7 @@ error VmPNX::Load(FILE* file, const std::stop_token& stop)
     // No packing takes less than a bit for a sample: a few bytes must not claim a plane of gigabytes.
     if (uint64_t(m_width) * m_height > uint64_t{m_rawLength} * 8)
         return VmErrorUnsupported;
-    // The same answers as those of the unpackers, before the plane takes any memory.
+    // The unpackers would return the same errors, but only after the plane has taken its memory.
     if (!TIFFTagParser::TIFFSourceAccessorFILE(input).Holds(m_rawOffset, m_rawLength))
         return ferror(input)                      ? VmErrorUnreadable
                : m_packingKind == VmPackingBlocks ? VmErrorFailed

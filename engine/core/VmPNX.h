@@ -68,7 +68,7 @@ public:
 
     int GetPropertyCount() const override { return static_cast<int>(m_properties.size()); }
     int GetDefaultColorMode() const override { return m_defaultColorMode; }
-    // What users may choose. Mode 1 can have a record without being offered.
+    // Whether the user may choose this style. VmColorModeAsShot can have a record and still be unavailable.
     bool IsColorModeAvailable(int colorMode) const override;
     const Property* GetProperty(int colorMode) const override;
 
@@ -80,14 +80,14 @@ public:
     int GetCurrentVersion() const override { return m_currentVersion; }
     int SetCurrentVersion(int index) override;
     VmUserParameter* GetVersion(int index) override;
-    // Version 0 decides about the distortion correction, unless both say on or off.
+    // The new version takes over the distortion correction of version 0, unless both say 1 (on) or 2 (off).
     error AddVersion(const VmUserParameter& version) override;
     error RemoveVersion(int index) override;
 
     VmDevelopmentCache& GetCache() override { return m_cache; }
 
-    // Whether the packed samples there are those that were loaded. When not, other bytes may still hold the
-    // same picture.
+    // Whether the packed samples at `offset` are the very ones that were loaded. If not, the file may still
+    // hold the same picture, packed in another way.
     bool HasLoaded(FILE* file, uint32_t offset) const;
     uint32_t GetRawOffset() const { return m_rawOffset; }
     uint32_t GetRawLength() const { return m_rawLength; }
@@ -106,9 +106,9 @@ public:
     int m_formatVersion = 0;
     int m_storedFormatVersion = 0;
     int m_defaultColorMode = 0;
-    int m_colorSpace = -1;              // as the file numbers them
-    std::vector<Property> m_properties; // one for each picture style of the file
-    std::optional<Property> m_baseProperty;
+    int m_colorSpace = -1;                  // see GetCameraColorSpace
+    std::vector<Property> m_properties;     // one for each style of the file, and maybe an added sunset
+    std::optional<Property> m_baseProperty; // for the style that was set in the camera
     uint32_t m_rawOffset = 0;
     uint32_t m_rawLength = 0;
     int m_packingKind = 0;
@@ -122,7 +122,7 @@ public:
     VmDevelopmentCache m_cache;
     // What a first-generation file was converted to. It has no name any more and vanishes when it is closed.
     FileHandle m_convertedFile;
-    bool m_isCutOff = false; // that file ended before its picture did
+    bool m_isCutOff = false; // the first-generation file ended before its picture did
 };
 
 } // namespace quor_velmic

@@ -51,12 +51,12 @@ public:
     VmDevelopmentCache& GetCache() override { return m_cache; }
 
 protected:
-    // What the codecs answer, in the engine's words.
+    // The engine's error code for a codec's result.
     static error ErrorOf(XpResult result);
-    // Takes the size over and gives the plane its memory.
+    // Sets the size and allocates the plane.
     error Create(int width, int height);
-    // Exchanges left and right. What is left of a mirrored picture's orientation are quarter turns, as of any
-    // other, so that only those who load it need to know.
+    // Exchanges left and right. Pictures that are stored mirrored are put right while they are loaded, so
+    // that everybody else only has to know about quarter turns.
     void Mirror();
 
     int m_rotation = 0;

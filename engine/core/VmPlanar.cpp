@@ -56,7 +56,7 @@ void VmPlanar::Free()
 
 uint64_t VmPlanar::GetFingerprint() const
 {
-    // No two pictures have a row in common: each has its own noise.
+    // Some rows are enough: no two photographs have one in common, as each has its own noise.
     constexpr int rowsForOne = 16;
     uint64_t fingerprint = uint64_t(width) << 32 | uint32_t(height);
     for (int y = 0; y < height; y += rowsForOne) {

@@ -8,7 +8,7 @@
 
 namespace quor_velmic {
 
-// One plane of 16-bit samples. Rows start on 16 bytes; receivers of developed planes rely on that stride.
+// One plane of 16-bit samples. Its stride is a multiple of 16 bytes, on which receivers of planes rely.
 class VmPlanar
 {
 public:
@@ -25,7 +25,7 @@ public:
     uint16_t* GetRow(int y) { return buffer + RowOffset(y); }
     const uint16_t* GetRow(int y) const { return buffer + RowOffset(y); }
 
-    // Tells the samples of one picture from those of any other, in this run of the program.
+    // Returns a hash that tells one photograph from another. It is valid only in this run of the program.
     uint64_t GetFingerprint() const;
 
     // Each target sample inside `rect` becomes the median of the source samples around it. The caller

@@ -12,8 +12,8 @@ enum VmPlanarFormat : int
     VmPlanarFormatNone = -1,
     VmPlanarFormatMosaic = 0, // raw samples behind their colour filters
     VmPlanarFormatRGB = 1,
-    VmPlanarFormatFour = 2,
-    VmPlanarFormatChromaNR = 3, // working form of the chroma noise reduction
+    VmPlanarFormatFour = 2,     // unused
+    VmPlanarFormatChromaNR = 3, // unused
     VmPlanarFormatYCC = 4,      // luminance, then R - Y and B - Y, both offset by 0x8000
 };
 
@@ -26,7 +26,7 @@ public:
     const VmPlanar* GetPlanar(int i) const { return IsIndex(i) ? planes[i].get() : nullptr; }
     void SetPlanar(int i, std::unique_ptr<VmPlanar> plane);
 
-    // Names the planes anew after a stage has changed their meaning in place.
+    // To be called after a stage has changed the planes in place to another format.
     void SetFormat(int newFormat);
     void ReleasePlanes();
     [[nodiscard]] error Create(int newFormat, int width, int height, VmContent content = VmContent::Zeros);

@@ -62,7 +62,7 @@ public:
 
     // Becomes the largest rectangle of its own aspect ratio that is centred inside `outer`.
     void FitInside(const VmRectT& outer) { Fit(outer, IsTallerThan(outer)); }
-    // Becomes the smallest rectangle of its own aspect ratio that covers `inner` from its centre.
+    // Becomes the smallest rectangle of its own aspect ratio that covers `inner` and has the same centre.
     void FitOutside(const VmRectT& inner) { Fit(inner, IsWiderThan(inner)); }
 
     friend bool operator==(const VmRectT&, const VmRectT&) = default;

@@ -10,7 +10,7 @@ class IVmImage;
 class IVmRendererCallback;
 class VmUserParameter;
 
-// Bits 8 to 15 of a request word, and the type code that opens an image.
+// What kind of file an image comes from: bits 8 to 15 of a request word, and what OpenImage is told.
 enum VmImageType : uint32_t
 {
     VmImageTypePNX = 0x1000,
@@ -18,7 +18,8 @@ enum VmImageType : uint32_t
     VmImageTypeTIFF = 0x3000,
 };
 
-// The low byte of a request word. It is also the priority: lower numbers are served first.
+// The low byte of a request word. It is also the priority: lower numbers are served first. JPEG and TIFF
+// files are developed whole and at full size in every mode.
 enum VmRenderMode : uint32_t
 {
     VmRenderModeArea = 1,  // one area of the image, full resolution
@@ -43,11 +44,12 @@ struct VmRenderRequest
     VmUserParameter* parameter = nullptr;
     IVmRendererCallback* callback = nullptr; // may be null: then nothing is delivered
     uint32_t requestWord = 0;                // image type | mode
-    int tileSizeHint = 0;                    // without effect: tiles are always 512 x 512
+    int tileSizeHint = 0;                    // without effect
     VmPointT<int> focus;                     // tiles near this point come first, in pixels of the result
-    VmRectT<int> area;                       // what mode 1 develops
-    bool demosaicFlag = true;                // without effect: tiles are all demosaiced alike
-    // For JPEG and TIFF files, too. Else these are one tile, whose planes take as much memory as the picture.
+    VmRectT<int> area;                       // what VmRenderModeArea develops
+    bool demosaicFlag = true;                // without effect
+    // Whether JPEG and TIFF files are developed in tiles, as raw files are at full and half size. Otherwise
+    // they are one tile, whose planes take as much memory as the picture.
     bool isTiled = false;
 };
 

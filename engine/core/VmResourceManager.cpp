@@ -24,14 +24,14 @@ struct Slab
     Slab(int64_t size, int count) : bytes(size), blockCount(count) {}
 
     const int64_t bytes;
-    std::atomic<int> blockCount; // the last one takes the slab with it
+    std::atomic<int> blockCount; // not released yet; with the last one, the slab goes back to the system
 };
 
-// Two huge pages, or fewer bytes when the blocks are small.
+// Two huge pages. Slabs of small blocks are smaller, and a larger block has a slab to itself.
 constexpr int64_t slabBytes = 4 << 20;
 constexpr int64_t mostBlocks = 16;
 
-// Pictures of many sizes, one after the other, would each leave their planes behind.
+// Without this limit, pictures of many sizes, one after the other, would each leave their planes behind.
 constexpr int64_t mostKeptBytes = 512 << 20;
 
 // Stands right before the memory that is handed out.
@@ -46,7 +46,7 @@ struct alignas(alignment) Block
     static Block* Of(void* memory) { return static_cast<Block*>(memory) - 1; }
 };
 
-// Eight sizes for each power of two, so at most an eighth of a block is wasted.
+// Eight sizes for each power of two, so at most an eighth of a large block is wasted.
 constexpr int smallestPower = 9;
 constexpr int sizeClassCount = 8 * (32 - smallestPower);
 
@@ -64,7 +64,8 @@ int GetSizeClass(int64_t bytes)
     return GetClassBytes(sizeClass) < bytes ? sizeClass + 1 : sizeClass;
 }
 
-// A thread mostly gets back what it has freed itself, which its processor may still have in the cache.
+// Freed blocks, by size. A thread looks on its own shelf first, as its processor may still have in the cache
+// what it has freed itself.
 struct Shelf
 {
     std::mutex mutex;
@@ -122,7 +123,7 @@ void Release(Block* block)
         XpUnmapMemory(slab, slab->bytes);
 }
 
-// Keeps the other blocks of the new slab.
+// Returns the first block of a new slab and keeps the others for later.
 Block* MakeBlock(int sizeClass)
 {
     const int64_t blockBytes = sizeof(Block) + GetClassBytes(sizeClass);

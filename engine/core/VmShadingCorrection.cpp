@@ -18,7 +18,7 @@ void VmShadingCorrection::Set(int radius, int centralStrength, int peripheralStr
     m_centralStrength = centralStrength;
     m_peripheralStrength = peripheralStrength;
 
-    // cos^4 inside the central radius, then a straight line down to the corner.
+    // cos^4 inside the central radius, then a straight line to the corner.
     const double edge = FourthPower(std::cos((double(radius) * centralStrength) * 7.8539816345e-5));
     const double corner = (-0.01 * edge) * peripheralStrength + edge;
     for (int i = 0; i <= 10; ++i) {

@@ -7,8 +7,8 @@
 
 namespace quor_velmic {
 
-// A file that the engine's caller has opened, as the codecs of ordinary pictures read it. It stays the
-// caller's. Reading it ends with XpErrCancelled once that is asked for.
+// Lets the codecs for JPEG and TIFF read a file that the engine's caller has opened and will close. Reading
+// fails with XpErrCancelled once `stop` is requested.
 class VmSourceFile : public XpAbstractFile
 {
 public:

@@ -9,9 +9,9 @@
 namespace quor_velmic {
 
 // Keeps the last few prepared tables of one kind together with the inputs they were made from, so that
-// the next request, which mostly differs in one setting, makes only what has changed. Tables are never
-// written after they are made and live as long as anybody uses them. Any thread may call it; when two
-// ask for the same new table at the same time, one makes it and the other waits.
+// the next request, which mostly differs in one setting, makes only what has changed. Callers only read
+// the tables, which live as long as anybody uses them. Any thread may call it; when two ask for the same new
+// table at the same time, one makes it and the other waits.
 template <class Inputs, class Table>
 class VmTableCache
 {

@@ -9,7 +9,8 @@ namespace quor_velmic {
 
 class VmParameter;
 
-// One part of the picture on its way through the stages. It belongs to one executor at a time.
+// One part of the picture on its way through the stages. One executor at a time runs them; others may help
+// it with the rows.
 class VmTile
 {
 public:
@@ -27,7 +28,7 @@ public:
     const VmPlanar* source = nullptr; // the image's own samples
     std::unique_ptr<VmPlanarSet> planarSet;
     VmRectT<int> setRect;    // what planarSet covers, in pixels of the (possibly reduced) image
-    VmRectT<int> workRect;   // the part of planarSet that holds valid pixels: each stage's border is gone
+    VmRectT<int> workRect;   // the part of planarSet with valid pixels: each stage takes its margin off
     VmRectT<int> targetRect; // the tile's own area, in pixels of the (possibly reduced) image
     const VmParameter* parameter = nullptr; // null for JPEG and TIFF
 };

@@ -36,16 +36,16 @@ public:
     // Inserts a point in x order and returns its index. A point on the x of another one is moved aside by 1 %
     // of the gap to its neighbour.
     int AddPoint(const VmCurvePoint& point);
-    // At least two points that were stored. Of those at one x, the first stays the first.
+    // Replaces all points by at least two others and sorts them. Those with the same x keep their order.
     void SetPoints(std::vector<VmCurvePoint> points);
-    // These two ignore an index that is not below the count.
+    // SetPoint and RemovePoint ignore an index that doesn't exist.
     void SetPoint(unsigned i, const VmCurvePoint& point);
     void RemovePoint(unsigned i);
     void Reset();
     bool IsIdentity() const;
 
     // The table of n entries (the engine uses 65536): entry i is the output, 0 to 65535, for the input
-    // i / (n - 1). Valid until the next edit or call with another n; null when there is nothing to sample.
+    // i / (n - 1). Valid until the next edit or call with another n; null when it can't be made.
     const uint16_t* GetLut(int n);
     // The entry at the index, limited to the table; 0 when no table has been built.
     int Lookup(int index) const;
@@ -62,7 +62,7 @@ private:
 
     std::vector<VmCurvePoint> m_points;
     std::vector<VmCurvePoint> m_bezierPoints;
-    mutable std::mutex m_mutex; // guards the next two against copying and reading threads
+    mutable std::mutex m_mutex; // guards the next two, as several threads may copy and read the curve
     std::shared_ptr<const Table> m_table;
     bool m_changed = true; // since the table was sampled
 };

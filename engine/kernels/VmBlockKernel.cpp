@@ -3,7 +3,8 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-// Eight samples in pairs: each number holds an even column in its lower half, the odd one in its upper.
+// Eight samples in pairs: each number holds an even column and the odd one after it. The even one is in the
+// lower half on little-endian machines, and in the upper half on others.
 typedef uint32_t Pairs __attribute__((vector_size(16)));
 typedef uint32_t PairsAnywhere __attribute__((vector_size(16), aligned(2), may_alias));
 

@@ -5,8 +5,8 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-constexpr int border = 8;      // pixels that the area is continued by on each side
-constexpr int blockBorder = 6; // and its blocks
+constexpr int border = 8;      // pixels added on each side of the area; as many inside it stay unfiltered
+constexpr int blockBorder = 6; // blocks that are then added on each side
 constexpr int lanePairs = laneCount / 2;
 
 int Limit(int value, int lowest, int highest)
@@ -14,7 +14,7 @@ int Limit(int value, int lowest, int highest)
     return value < lowest ? lowest : value > highest ? highest : value;
 }
 
-// Luminance and the two colour differences. All have 32768 taken away, which makes neutral 0.
+// Calculates luminance and the two colour differences, all less 32768, so that a neutral difference is 0.
 struct Colours
 {
     Samples m_redGreen[2];
@@ -48,7 +48,7 @@ struct Channel
     int redDifference;
     int offset;
 
-    // The differences are one pair for two pixels.
+    // Two neighbouring pixels share one pair of differences.
     Samples operator()(Samples brightness, Samples differences) const
     {
         const int neutral = (luminance + blueDifference + redDifference) * 32768 + offset;
@@ -115,7 +115,11 @@ struct Protection
     }
 };
 
-// `size` is that of the blocks.
+// Averages luminance and colour differences in blocks (MakeBlocks). The differences of each block become the
+// mean of those of similar blocks around it (FilterBlocks) and are smoothed (SmoothBlocks). Each pixel then
+// gets differences interpolated between the blocks, and keeps its luminance (Finish).
+//
+// `size` is the side of a block in pixels.
 template <int size>
 class ChromaNoise
 {
@@ -133,7 +137,7 @@ public:
         for (auto& row : m_lines) {
             row = sums;
             sums += m_length;
-            // Vectors run over the last block.
+            // Vectors read past the last block.
             for (int x = 0; x < m_length; ++x)
                 row[x] = 0;
         }
@@ -192,7 +196,8 @@ private:
         }
     }
 
-    // Adds the levels of pairs of pixels. Rows beyond the area repeat the luminance of each pair's first.
+    // Adds a row to the sums, pixels in pairs. A row beyond the area repeats the nearest one, but takes the
+    // luminance of each pair's first pixel twice.
     void AddRow(int y, bool isInside)
     {
         const int inside = m_job.width / 2;
@@ -275,7 +280,7 @@ private:
         const uint16_t* rows[3];
         for (int plane = 0; plane < 3; ++plane)
             rows[plane] = m_blocks[plane] + y * m_length;
-        // Whole vectors of blocks: the rest of a row would take longer than all before it.
+        // Only whole vectors: the last blocks of a row, one by one, would take longer than all others.
         const int end = 4 + (m_blocksAcross + 4 + laneCount - 1) / laneCount * laneCount;
         for (int x = 4; x < end; ++x) {
             const uint32_t brightness =
@@ -345,7 +350,7 @@ private:
         }
     }
 
-    // The rows from `top` to before `bottom`, which lie between the middles of the same blocks.
+    // Writes the rows from `top` to before `bottom`, which lie between the middles of the same blocks.
     void Finish(int top, int bottom)
     {
         // The four blocks around a pixel count by its distance from their middles.
@@ -397,14 +402,14 @@ private:
     using PairIndices = IndicesBelow<lanePairs>::Type;
 
     const VmChromaNoiseJob& m_job;
-    // With everything around it.
+    // These four include the pixels that are added around the area.
     const int m_pairs;
     const int m_rows;
     const int m_blocksAcross;
     const int m_blocksDown;
     const ptrdiff_t m_length;
     uint32_t* m_sums[3];  // of levels, for pairs of pixels in a row of blocks
-    uint32_t* m_lines[4]; // blocks between two rows of blocks, and what a row of pixels adds to them
+    uint32_t* m_lines[4]; // blended from two rows of blocks, and the change from pixel row to pixel row
     // Luminance, blue and red difference.
     uint16_t* m_blocks[3];
     uint16_t* m_filtered[2];

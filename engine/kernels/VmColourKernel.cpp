@@ -99,13 +99,13 @@ void VmConvertToYcc(const VmPixelRow& row, const int16_t* weights)
     for (int x = 0; x < row.count; x += laneCount) {
         const Pixels pixels(row, x);
         Samples r = pixels.Get(0), g = pixels.Get(1), b = pixels.Get(2);
-        // Strong red or blue light has the other colours below 0, and little luminance for them to take away.
-        // Near black they may lie there: noise spreads colours by up to 4096.
+        // In strong red or blue light, green or red below 0 would take away most of the little luminance, so
+        // they are limited to 0. Near black they may be negative: noise spreads colours by up to 4096.
         const Samples lowest = Smaller(SubtractLimited(Larger(r, b), All(4096)), Samples{});
         r = Larger(r, lowest), g = Larger(g, lowest);
         const Both luminance = camera(r, g, b);
         const Samples y = (standard(r, g, b) >> 13).Limited();
-        // Keeps 16 bits without limiting them.
+        // The luminance wraps at 16 bits; it is not limited.
         pixels.Set(0, Narrow(luminance.first << 3 >> 16, luminance.last << 3 >> 16));
         pixels.Set(1, SwitchOffset(SubtractLimited(r, y)));
         pixels.Set(2, SwitchOffset(SubtractLimited(b, y)));

@@ -21,14 +21,15 @@ VM_DECLARE_KERNEL(void, VmFadeNearSaturation, const VmPixelRow& row, const VmNea
 VM_DECLARE_KERNEL(void, VmMultiplyMatrix, const VmPixelRow& row, const int16_t* matrix, int lowest,
                   int highest)
 
-// R, G and B become the luminance by these weights (8192 = 1.0), R - Y and B - Y.
+// R, G and B become luminance, R - Y and B - Y. Luminance is their sum with `weights`, 8192 = 1.0; Y is a sum
+// with fixed weights.
 VM_DECLARE_KERNEL(void, VmConvertToYcc, const VmPixelRow& row, const int16_t* weights)
 
-// And back, limited to 0..16383.
+// Luminance, R - Y and B - Y become R, G and B again, limited to 0..16383.
 VM_DECLARE_KERNEL(void, VmConvertToRgb, const VmPixelRow& row)
 
-// Between `low` and `high` colours stay as they are. Outside they fade by slope / 4096 of 1/256 for each
-// level, until nothing is left.
+// At luminances from `low` to `high`, colour differences are multiplied by 255/256. Outside, the factor falls
+// by slope / 4096 / 256 with each level, down to 0.
 struct VmChromaFade
 {
     int16_t low;

@@ -8,8 +8,8 @@ namespace {
 // Distances, places and weights have 32 bits: half as many pixels fit into a vector.
 constexpr int lanePixels = laneCount / 2;
 
-// Colours fill 16 bytes each. These take two vectors colour by colour, a0 b0 a1 b1 ..., and the last one adds
-// up neighbours in what they gave.
+// Each colour fills 16 bytes. FirstColours and LastColours interleave two vectors colour by colour, and
+// AddNeighbours adds up neighbouring colours of such vectors.
 #if VM_LANE_BYTES == 64
 typedef int64_t Quads __attribute__((vector_size(64)));
 Wide FirstColours(Wide a, Wide b)
@@ -53,7 +53,7 @@ Wide AddNeighbours(Wide first, Wide last)
 }
 #endif
 
-// Two neighbours along luminance for every fourth pixel: the first or the last half of them.
+// Loads half of the colours for every fourth pixel, which are two neighbours along luminance for each.
 Samples LoadColours(const int16_t* nodes, const int32_t* places, int half)
 {
 #if VM_LANE_BYTES == 64
@@ -81,13 +81,13 @@ Samples Spread(Wide numbers)
 #endif
 }
 
-// Of the eight colours around each pixel, 512 = 1.0 for all together. They stand in pairs of neighbours along
+// The weights of the eight colours around each pixel, together 512. They stand in pairs of neighbours along
 // blue, the lower one first, and in the order of LoadColours.
 struct Weights
 {
     Weights() = default;
 
-    // By the distances from the lowest of the eight.
+    // Takes the pixel's distances from the lowest of the eight.
     Weights(Wide luminance, Wide red, Wide blue)
     {
         // Numbers of at most 15 bits.
@@ -112,15 +112,16 @@ struct Weights
     Wide lowerRed[2], upperRed[2];
 };
 
-// What becomes of a block of pixels on its way through the table. Places and weights are in the order of
-// FirstPairs and LastPairs.
+// What is known about a block of pixels before it gets its new colours. Places and weights are in the order
+// of FirstPairs and LastPairs.
 struct Block
 {
-    alignas(64) int16_t differences[2][blockPixels]{}; // along the grid
+    alignas(64) int16_t differences[2][blockPixels]{}; // places on the grid
     alignas(64) int32_t places[blockPixels];           // of the lowest of the eight colours
     Weights weights[blockPixels / lanePixels];
 };
 
+// Locate finds the eight colours of the table around each pixel and their weights, LookUp mixes them.
 class Cube
 {
 public:
@@ -163,7 +164,7 @@ public:
     }
 
 private:
-    // Luminance, red, blue and nothing of two pixels, of every four.
+    // Returns luminance, red, blue and an unused sample for two of every four pixels.
     template <int pixel>
     Samples MixTwo(const int32_t* places, const Weights& weights) const
     {

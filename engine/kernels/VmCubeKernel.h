@@ -12,8 +12,8 @@ struct VmColourCube
     const int16_t* nodes;
     int alongRed; // from one colour to its neighbour along the colour differences, in samples
     int alongBlue;
-    const int16_t* spacing; // of the nodes along the colour differences; the entry for no difference
+    const int16_t* spacing; // places of colour differences on the grid; points to the entry for 0
 };
 
-// Luminance and colour differences with their offset, as for the other colour stages.
+// Pixels are luminance and colour differences, which have the offset 0x8000.
 VM_DECLARE_KERNEL(void, VmLookUpColours, const VmPixelRow& row, const VmColourCube& cube)

@@ -5,14 +5,13 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-// [1 2 1] / 4 and its relatives, rounded down.
-
+// (a + 2 * centre + b) / 4, rounded down.
 Samples Smooth(Samples a, Samples centre, Samples b)
 {
     return Average(Average(a, b), centre);
 }
 
-// The size of the second difference, / 4.
+// A quarter of the second difference, without its sign.
 Samples Bend(Samples a, Samples centre, Samples b)
 {
     const Samples bend = SubtractLimited(centre, Average(a, b)) >> 1;
@@ -61,7 +60,7 @@ struct Direction
     }
 };
 
-// Takes the share of green that red or blue holds out of a sample, or with sign 1 adds it.
+// Subtracts a share of green (256 = all) from a red or blue sample, or adds it when the sign is 1.
 template <int sign>
 Samples WithGreen(Samples value, Samples green, int share)
 {
@@ -74,6 +73,9 @@ Samples WithGreen(Samples value, Samples green, int share)
     return value;
 }
 
+// Green is blended from a horizontal and a vertical estimate; the smoother direction counts more (MakeGreen).
+// Red and blue become differences from green (TakeDifference), which are spread to all pixels and smoothed
+// before green is added again (Refine). Each step is some rows behind the one before.
 class Demosaic
 {
 public:
@@ -153,7 +155,7 @@ private:
             Store(row + x, Samples{});
     }
 
-    // Whole vectors run over the end of the row, whose neighbours count as nothing.
+    // Clears the two pixels beyond the end of the row, which count as 0: whole vectors have written there.
     void Trim(int16_t* row) const { row[m_width] = row[m_width + 1] = 0; }
 
     static Unsigned UpsideDown(const int16_t* from) { return (Unsigned)(Load(from) ^ 0x7FFF); }
@@ -269,7 +271,7 @@ private:
         return to;
     }
 
-    // Green goes to its plane unlimited; red and blue are still to be added to it.
+    // Green goes to its plane unlimited, as red and blue are still to be calculated from it.
     void MakeGreen(int y)
     {
         const int16_t* weight = FinalWeights(y);
@@ -301,7 +303,7 @@ private:
 
     void TakeDifference(int colour, int y)
     {
-        // The rows between, which hold no site, stay empty.
+        // Rows without a site of this colour stay empty.
         if (m_job.position[colour] >> 1 != (y & 1))
             return;
         int16_t* to = m_differences[colour][y];
@@ -381,6 +383,7 @@ private:
     const ptrdiff_t m_length;
     const Direction m_direction;
     const int m_lastColour; // of red and blue: the one with more passes
+    // Masks for even and odd rows: the places of green, of red and blue, and of those compared with green.
     Samples m_green[2];
     Samples m_site[2][2];
     Samples m_compared[2][2];

@@ -20,12 +20,12 @@ struct VmDemosaicJob
     int height;
     int32_t colours[4]; // of each position: 0 red, 1 green, 2 blue
     int position[2];    // where red and blue are compared with green
-    uint16_t contrast;  // how strongly the direction follows the second differences, 256 = fully
-    uint16_t floor;     // added to both sides of their ratio
+    uint16_t contrast;  // how strongly green follows the smoother direction, 256 = fully
+    uint16_t floor;     // added to the roughness of both directions, so that flat areas prefer neither
     bool smoothWeights;
     bool threeWayBlend;
-    uint8_t passes[2];      // smoothing of the red and the blue colour difference
-    uint16_t greenShare[2]; // of green in red and in blue, 256 = 1.0
+    uint8_t passes[2];      // how often the red and the blue difference are smoothed
+    uint16_t greenShare[2]; // how much of green is taken off red and blue while they are spread, 256 = all
     uint16_t suppression;   // weakens colour differences where the picture is busy
     int16_t* rows;          // VmDemosaicRows(passes) rows of VmDemosaicRowLength(width) samples
 };

@@ -30,7 +30,7 @@ void StoreNarrow(int16_t* to, Wide value)
 {
     _mm256_storeu_si256(reinterpret_cast<__m256i*>(to), _mm512_cvtepi32_epi16((__m512i)value));
 }
-// Of the cells from `from` on, the one that each lane names: 0 to lanePixels - 1.
+// Picks a cell for each lane. The index counts from `from` and is below lanePixels.
 Wide Pick(const int16_t* from, Wide index)
 {
     return (Wide)_mm512_permutexvar_epi32((__m512i)index, (__m512i)Widen(LoadNarrow(from)));
@@ -57,14 +57,15 @@ Wide Pick(const int16_t* from, Wide index)
 #endif
 #endif
 
-// From one value to the next by 64ths.
+// A mixture of two values: `part` is how much of the second one, in 64ths.
 Wide Blend(Wide from, Wide to, Wide part)
 {
     return from + ((to - from) * part >> 6);
 }
 
-// The part of a difference that belongs to the light: all of a small one, at most the threshold of a
-// large one, whose rest is an edge and is replaced by the same share of the local contrast.
+// The part of a pixel's difference from the light that is detail: all of a small one, and at most the
+// threshold of a large one. The rest is an edge of the light itself, and the same share of the local contrast
+// replaces it.
 Wide SoftClipDetail(Wide difference, Wide threshold, Wide contrast)
 {
     const Wide size = Larger(difference, -difference);
@@ -80,7 +81,7 @@ Wide SoftClipDetail(Wide difference, Wide threshold, Wide contrast)
     return (difference < 0 ? -kept : kept) + contrast * lost;
 }
 
-// Whole quotients below 16384; larger ones come out as anything above. The divisor is positive.
+// Rounds the quotient down. One above 16383 isn't exact, but stays above. The divisor is positive.
 Wide Divide(Wide number, Wide divisor)
 {
     const Wide estimate = Truncate(ToReals(number) / ToReals(divisor));
@@ -88,8 +89,11 @@ Wide Divide(Wide number, Wide divisor)
     return estimate + (rest < 0) - (rest >= divisor);
 }
 
-// Loops keep what they need of the job in variables of their own: stores might change it, for all that the
-// compiler knows.
+// For each row, Encode finds the levels of the pixels, FindBase those of the light on them, FindResponses
+// what becomes of that light and of differences from it, and FindGains where the table of gains says by what
+// the pixels must be multiplied.
+//
+// Loops copy what they need of the job into local variables: for the compiler, any store could change it.
 class Light
 {
 public:
@@ -113,8 +117,8 @@ public:
 private:
     static constexpr int mapCount = 4;
 
-    // The first rows are those of the maps, two for each. The last ones hold two rows of samples each: the
-    // levels of three rows of pixels, then these.
+    // Rows of the job's memory: two for each map, then ResponsesRow. From SamplesRow on there are short rows,
+    // two in the place of one: three for levels, then BaseRow and GainsRow.
     enum
     {
         ResponsesRow = 2 * mapCount,
@@ -131,7 +135,7 @@ private:
         return reinterpret_cast<uint16_t*>(Row(SamplesRow)) + static_cast<ptrdiff_t>(i) * m_length;
     }
 
-    // From the column before the first one.
+    // The levels of a row, beginning with the column before the area.
     const int16_t* Levels(int y) const
     {
         return y < 0               ? m_job.above
@@ -156,8 +160,8 @@ private:
         return Smaller(Larger(places, Wide{}), AllWide(m_job.lastColumn)) + offset;
     }
 
-    // Prepares a map for the pixels between two rows of its cells: what it has for each in the upper row,
-    // 4096 for a level, and by how much that changes with each 64th of the way down.
+    // Interpolates a map for the pixels between two rows of cells: the value of each in the upper row, 4096
+    // for a level, and by how much it changes with each 64th of the way down.
     void SpreadCells(int i, int row)
     {
         for (int x = 0; x < m_job.width; x += lanePixels) {
@@ -275,7 +279,7 @@ private:
             for (int x = 0; x < width; x += laneCount) {
                 const Unsigned samples = (Unsigned)LoadFirst(row + x, width - x);
                 const Unsigned gain = (Unsigned)Load(gains + x);
-                // Gained samples beyond white are only known to be larger.
+                // Products beyond white needn't be exact, as they become white.
                 const Unsigned upper = (Unsigned)Smaller((Samples)UpperProduct(samples, gain), All(64));
                 const Samples result = (Samples)(upper << 8 | (samples * gain) >> 8);
                 StoreFirst(row + x, Smaller(result, All(0x3FFF)), width - x);
@@ -283,12 +287,12 @@ private:
         }
     }
 
-    // Where the maps lie, in 64ths of a cell, both to the right and down.
+    // Added to a pixel's place, across and down, to get its place in each map; 64 = a cell.
     static constexpr int offsets[mapCount] = {0, -32, 32, 0};
 
     const VmDexJob& m_job;
     const int m_length;
-    int m_mapRows[mapCount] = {-2, -2, -2, -2}; // of the cells above the pixels; none yet
+    int m_mapRows[mapCount] = {-2, -2, -2, -2}; // those that SpreadCells has prepared; none yet
 };
 
 } // namespace

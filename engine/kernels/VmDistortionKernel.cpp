@@ -20,7 +20,7 @@ void StoreDoubles(double* to, Doubles value)
 {
     *reinterpret_cast<DoublesAnywhere*>(to) = value;
 }
-// A number in every lane that the compiler leaves in its register: it would make it anew for each pixel.
+// A number in every lane. Without the assembler line, the compiler would make it anew for each pixel.
 Wide Hold(int value)
 {
     Wide lanes = Wide{} + value;
@@ -78,7 +78,8 @@ Wide LoadPairs(const uint16_t* from, Wide offsets)
 {
     return (Wide)_mm512_i32gather_epi32((__m512i)offsets, from, 2);
 }
-// The same for neighbours from one stretch of a row, which begins at `from`.
+// Does the same as LoadPairs for neighbours that all lie in one stretch of a row: Picker turns their offsets
+// into places in the stretch, and PickPairs takes them from there.
 constexpr int stretchLength = 32;
 struct Picker
 {
@@ -130,7 +131,7 @@ Wide JoinUpperHalves(Doubles first, Doubles last)
 }
 Reals FractionToReals(Wide a)
 {
-    // Never 0 for a fraction that isn't.
+    // Keeps the lowest bit, so that only 0 becomes 0.
     return ToReals((Wide)((WideUnsigned)a >> 1 | ((WideUnsigned)a & 1))) * 0x1p-31f;
 }
 Wide RoundDown(Reals a)
@@ -184,7 +185,7 @@ void StorePixels(uint16_t* to, Wide values)
 }
 #endif
 
-// Rounded once.
+// a * b + c, rounded only once.
 Doubles MultiplyAdd(Doubles a, Doubles b, Doubles c)
 {
 #if defined(__AVX512BW__)
@@ -199,6 +200,7 @@ Reals MultiplyAdd(Reals a, Reals b, Reals c)
 }
 #endif
 
+// FindFactor, FindPlace and Sample calculate a single pixel; the loops over vectors give the same results.
 class Correction
 {
 public:
@@ -415,7 +417,7 @@ private:
             const Wide along = (Wide)((WideUnsigned)column - firstColumn);
             const Wide down = (Wide)((WideUnsigned)row - firstRow);
             Wide upper, lower;
-            // Neighbours come from neighbours, mostly in one row, sometimes in two.
+            // Neighbouring pixels come from neighbouring places, mostly in one row, sometimes in two.
             if (firstRow > 0 && firstRow <= lastRow && firstColumn > 0 && firstColumn <= lastColumn &&
                 picker.Reaches(along, down)) {
                 const uint16_t* stretch = source + firstRow * stride + firstColumn;
@@ -481,7 +483,7 @@ private:
         const int lastX = m_job.sourceWidth - 1;
         const int lastY = m_job.sourceHeight - 1;
         if (!(fromX >= 0 && fromX < lastX && fromY >= 0 && fromY < lastY)) {
-            // Off the planes there is nothing to find, save where nothing is to be moved.
+            // Outside the planes, pixels are black. Where the lens moves nothing, they repeat the edge.
             if (factor != 1.0)
                 return 0;
             const int x = fromX < 0 ? 0 : fromX > lastX ? lastX : static_cast<int>(fromX);
@@ -494,7 +496,7 @@ private:
         const uint16_t* lower = upper + m_job.sourceStride;
         const double right = fromX - column, left = 1 - right;
         const double below = fromY - row, above = 1 - below;
-        // The order of the sums is part of the result.
+        // Added in another order, the result could be rounded differently.
         return static_cast<uint16_t>(static_cast<int>(below * (left * lower[0] + right * lower[1]) +
                                                       above * (right * upper[1] + left * upper[0])));
     }

@@ -32,7 +32,7 @@ void VmSumNearCells(const VmWindowJob& job)
 {
     for (int x = 0; x < job.count; x += laneCells) {
         const Wide reference = LoadWide(job.reference + x);
-        // Near means above the one and below the other.
+        // Near levels lie between these two.
         const Wide lower = reference - job.range;
         const Wide upper = reference + job.range;
         Wide levels{};

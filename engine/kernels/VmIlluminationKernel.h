@@ -20,10 +20,10 @@ struct VmWindowJob
     int width;            // of the window
     int height;
     const int32_t* reference; // for each cell of the row, 256 times a level
-    int32_t range;            // how near to it a level counts as near, at most 2^30
+    int32_t range;            // levels closer to the reference are near; at most 2^30
     int count;
-    int32_t* levels; // sums of the cells that are near,
-    int32_t* nearby; // and how many they are
+    int32_t* levels; // the sum of the near levels in each window
+    int32_t* nearby; // how many they are
 };
 
 VM_DECLARE_KERNEL(void, VmSumNearCells, const VmWindowJob& job)

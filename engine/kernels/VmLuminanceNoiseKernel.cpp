@@ -5,7 +5,7 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-// Unsigned samples in the order of signed ones.
+// Loads unsigned samples so that signed comparisons find their right order.
 Samples LoadTurned(const int16_t* from)
 {
     return Load(from) ^ All(-32768);
@@ -18,8 +18,8 @@ void Sort(Samples& a, Samples& b)
     a = smaller;
 }
 
-// Of `count` samples. More than half of them can't all be on one side of the median: of those held, the
-// smallest and the largest go, and one more comes in their place.
+// Holds a little more than half of the samples. The smallest and the largest of these can't be the median:
+// they go, and one more sample comes in their place.
 template <int count>
 Samples Median(Samples (&samples)[count])
 {
@@ -40,8 +40,8 @@ Samples Median(Samples a, Samples b, Samples c)
     return Larger(Smaller(a, b), Smaller(Larger(a, b), c));
 }
 
-// With sorted columns, the median of 3 x 3 lies between the largest of the upper ends, the middle of the
-// middles and the smallest of the lower ends.
+// With sorted columns, the median of 3 x 3 is the median of three: the largest of their smallest samples, the
+// median of the middle ones and the smallest of the largest.
 Samples Median(Samples (&samples)[9])
 {
     for (int i = 0; i < 3; ++i) {
@@ -144,7 +144,8 @@ private:
     }
 
     const VmLuminanceNoiseJob& m_job;
-    // How far a sample goes to a median above it, and how far it stays above one below it; 65535 = 1.
+    // How far the result lies above the lower one of sample and median, 65535 being the whole distance: when
+    // the median is higher, and when it is lower.
     const uint16_t m_up;
     const uint16_t m_down;
     const Wide m_edge;

@@ -16,7 +16,7 @@ struct VmLuminanceNoiseJob
     int width;
     int height;
     bool hasLargeWindow; // the median is that of 5 x 5 samples, not of 3 x 3
-    int threshold;       // of the gradient from which on there is an edge, up to 23169
+    int threshold;       // larger gradients are edges; up to 23169
     int strength;        // percent
     int16_t* rows;       // 8 rows of VmLuminanceNoiseRowLength(width) samples
 };

@@ -5,7 +5,7 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-// In half a row, which holds the samples of one colour.
+// Counted in samples of one colour, which are half of a row.
 constexpr int reach = VmRawNoiseReach / 2;
 
 Unsigned LoadSamples(const int16_t* from)
@@ -134,7 +134,7 @@ public:
 #endif
     }
 
-    // With the sample in the middle, and without the offset.
+    // The average of the samples that were collected and the one in the middle, less the offset.
     Samples Average(Samples middle, int offset)
     {
         if constexpr (!isStrong)
@@ -165,6 +165,9 @@ private:
     Wide m_last{};
 };
 
+// Green and the other colour of a row are taken apart, single wrong samples are weakened (Smooth...), and
+// fine detail is set aside (Split...). The rest becomes the mean of similar samples around it, and gets a
+// part of the detail back (Filter). Each step is some rows behind the one before.
 class RawNoise
 {
 public:
@@ -491,7 +494,7 @@ private:
 
     const VmRawNoiseJob& m_job;
     const int m_count;
-    const Mixture m_mixture; // loops take a copy: they store samples, which the compiler lets change members
+    const Mixture m_mixture; // loops take a copy: for the compiler, stored samples could change members
     Ring m_raw[2], m_smooth[2], m_base[2], m_detail[2];
     int16_t* m_filtered[2];
     Ring m_diagonalSum, m_diagonalMean;

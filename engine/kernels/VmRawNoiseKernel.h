@@ -9,7 +9,7 @@
 #include <cstddef>
 #include <cstdint>
 
-// How samples of one colour are treated. Signal levels begin at `offset` below black.
+// How samples of one colour are treated. All levels are those of samples to which `offset` has been added.
 struct VmRawNoiseColour
 {
     int16_t offset; // added before the filters and taken away after them
@@ -18,8 +18,8 @@ struct VmRawNoiseColour
     int16_t noiseSlope; // 4096 = 1 per level
     int16_t noiseFrom;
     int16_t noiseTo;
-    // What a sample is compared with: the mean around it where that is dark, the sample itself where it is
-    // above `ownTo`, and from `ownFrom` a mixture.
+    // Other samples are compared with the mean around the one to be filtered. Where that mean is above
+    // `ownTo`, they are compared with the sample itself instead, and from `ownFrom` on with a mixture.
     uint16_t ownFrom;
     int16_t ownTo;
     uint16_t ownSlope;  // 65536 = 1 per level

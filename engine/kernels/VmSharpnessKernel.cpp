@@ -48,10 +48,10 @@ Unsigned Weigh(Unsigned difference, Samples luminance)
     return result;
 }
 
-// Whole percents of a difference, rounded down. `ratio` is that of 65535.
+// `percent` hundredths of a difference, rounded down. `ratio` is the same share of 65535.
 Unsigned TakePercent(Unsigned difference, Unsigned percent, Unsigned ratio)
 {
-    // Can lack 1.
+    // The quotient can be 1 too small.
     const Unsigned quotient = UpperProduct(difference, ratio);
     return quotient + HasReached(difference * percent - quotient * 100, Unsigned{} + 100);
 }

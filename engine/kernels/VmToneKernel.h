@@ -23,5 +23,5 @@ struct VmShading
     double falloff[11]; // from the centre to a corner
 };
 
-// The row begins at this place of the picture. Its luminance is divided by the falloff.
+// Divides the luminance by the falloff. `left` and `y` are where the row begins in the picture.
 VM_DECLARE_KERNEL(void, VmLightenCorners, const VmPixelRow& row, int left, int y, const VmShading& shading)

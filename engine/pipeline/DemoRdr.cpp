@@ -68,7 +68,7 @@ error DemoRdr::Run(const VmRectT<int>& rect, const VmPlanar& mosaic, VmPlanarSet
         job.rgb[c] = reinterpret_cast<int16_t*>(plane.GetRow(rect.top)) + rect.left;
         job.rgbStride = plane.stride / 2;
     }
-    // The cell as it stands at the corner of the rectangle.
+    // The kernel counts positions from the rectangle's corner, which may lie in the middle of a cell.
     const int shift = 2 * (rect.top & 1) + (rect.left & 1);
     for (int position = 0; position < 4; ++position)
         job.colours[position] = m_pattern[position ^ shift];

@@ -24,7 +24,7 @@ public:
     explicit DemoRdr(const quor_velmic::Property& property);
 
     // Fills `rect` of the planes of `rgb`, which are as large as the mosaic, and clears what lies around it.
-    // The outermost 8 pixels of the rectangle lack neighbours and are not to be used. 3 without memory.
+    // The outermost 8 pixels of the rectangle lack neighbours and are not to be used.
     [[nodiscard]] quor_velmic::error Run(const quor_velmic::VmRectT<int>& rect,
                                          const quor_velmic::VmPlanar& mosaic,
                                          quor_velmic::VmPlanarSet& rgb) const;

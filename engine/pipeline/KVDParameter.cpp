@@ -21,7 +21,7 @@ KVDParameter MakeAutomatic(const Property& property)
     kvd.kneeTop = values[knees + 2];
     if (isFixed)
         return kvd;
-    // Where the camera gives neither, these are large, and the light is evened out as far as possible.
+    // Cameras that give no strength and mix have large values here, which even out the light most.
     kvd.strength = values[0] / 1024.0;
     kvd.mix = values[3] / 1024.0;
     kvd.detailBoostEv = values[16] / 1024.0;

@@ -16,7 +16,7 @@ struct KVDParameter
     int32_t kneeIn = 2048; // 4095 is the white level
     int32_t kneeOut = 2048;
     int32_t kneeTop = 4096;
-    int32_t rampLength = 0; // of the darkest table entries, which are brightened less
+    int32_t rampLength = 0; // how many of the darkest table entries are brightened less
     double rampFloor = 1.0;
     int16_t lumaOffset = 0;
     double gainCeiling = 8.0; // 0 for none

@@ -17,10 +17,11 @@ public:
     explicit NonLinearities(int linearWhite);
 
     int Encode(double linear) const;
-    // For the overall levels of a picture: with a straight line near black. Their distance decides how much
-    // the light is evened out, and with a black background the curve itself would make it less.
+    // Like Encode, but with a straight line near black, which gives lower levels there. For the mean levels
+    // of lights and shadows: where the background is black, Encode would bring them closer together, and the
+    // light would be evened out less.
     int EncodeOverall(int linear) const;
-    // The linear gain, 256 = 1.0, of a gain between levels, 512 = 1.0.
+    // Converts a gain of levels (512 = 1.0) to one of linear values (256 = 1.0).
     static uint16_t Linearize(int gain);
 
 private:

@@ -7,7 +7,7 @@
 namespace quor_velmic {
 namespace {
 
-// The place where a rising curve reaches a value. Called with rising values, and never moves back.
+// Finds where a rising curve reaches a value. Values must be asked for in rising order.
 class RisingScan
 {
 public:
@@ -51,7 +51,7 @@ void VmCCompLut::InvertYGamma(const VmGammaTable& forward, InverseYGamma& invers
 
 VmCCompLut::Limits VmCCompLut::ChromaWeightLimits(int exposure, const Property& property)
 {
-    // The camera gives the pair for 0, -1 and -2 stops.
+    // The camera gives one pair of limits for each of 0, -1 and -2 stops.
     const auto level = [&property](int i) { return double(uint16_t(property.m_nrParam[i])); };
     const double h = exposure * (1.0 / 300);
     const auto at = [&](int i) {

@@ -11,7 +11,7 @@ namespace {
 
 using Gains = std::array<int16_t, 8>;
 
-// Additions to the daylight gains wrap at 16 bits, as the cameras' values expect.
+// The sums wrap at 16 bits, as the cameras' values expect.
 Gains Blend(const Property& p, const std::array<int16_t, 4>& weights)
 {
     Gains gains;
@@ -52,7 +52,7 @@ Gains SelectGains(const Property& p, int whiteBalanceMode)
     }
 }
 
-// The corrections work on these two axes of the plane of colour differences.
+// The corrections work on two axes of their own; this takes a result back to colour differences.
 VmChroma ToChroma(double x, double y)
 {
     return {Saturate16(64 * (1.401988 * x + 0.000037 * y)), Saturate16(64 * (0.000135 * x + 1.771978 * y))};

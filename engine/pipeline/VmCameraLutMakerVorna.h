@@ -9,23 +9,24 @@ namespace quor_velmic {
 
 struct Property;
 
-// Makes a camera's colour corrections into a table over the colour differences: gains that depend on the
-// white balance, then a pull towards one centre in each quadrant.
+// Makes the table of a camera's colour corrections, which maps colour differences to new ones: first by gains
+// that depend on the white balance, then by a pull towards one centre in each quadrant.
 class VmCameraLutMakerVorna
 {
 public:
     // Everything that the table depends on.
     struct Input
     {
-        bool isIdentity = false;        // cameras of a class that has no corrections
-        std::array<int16_t, 8> gains{}; // 1024 = 1.0: four of one colour on the other, then four scales
-        bool isLimited = false;         // to what a colour difference of 8 bits can be
+        bool isIdentity = false; // cameras of a class that has no corrections
+        // 1024 = 1.0. The first four say how much the two axes add to each other, the last four scale them.
+        std::array<int16_t, 8> gains{};
+        bool isLimited = false; // to the range of 8-bit colour differences
 
         bool isPulled = false;
         // In 1/64.
         std::array<int16_t, 2> pullThresholds{};
         std::array<int16_t, 8> pullCentres{};
-        // 1024 = 1.0. The pull's strength by distance from the centre: at 0, 16 and 32.
+        // 1024 = 1.0. The levels are the pull at a distance of 0, 16 and 32 from the centre.
         std::array<int16_t, 3> pullLevels{};
         std::array<int16_t, 4> pullStrength{};
         std::array<int16_t, 4> pullScale{};

@@ -36,7 +36,7 @@ public:
     int height = 0;
 
 private:
-    static constexpr int spare = 32; // for vectors that begin in the last row
+    static constexpr int spare = 32; // because vectors may read past the last row
 
     size_t PlaceOf(int y) const { return size_t(y + 1) * GetStride() + 1; }
 

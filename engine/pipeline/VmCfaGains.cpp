@@ -14,7 +14,7 @@ namespace {
 
 using Triple = std::array<int16_t, 3>; // R, G, B
 
-// Gains end at their limits: a wrapped one would take a colour out of the picture.
+// Limits a gain to 16 bits: one that wraps would take a colour out of the picture.
 int16_t ToGain(double value)
 {
     constexpr double lowest = std::numeric_limits<int16_t>::min();
@@ -42,7 +42,7 @@ public:
         return triple;
     }
 
-    // Moves the triple along the table from where its red value stands.
+    // Shifts the gains by a number of kelvins. Their red value tells at which temperature they start.
     void Adjust(Triple& triple, int kelvin) const
     {
         const int segment = FindSegment(EstimateKelvin(triple[0]));

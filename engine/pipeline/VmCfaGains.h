@@ -31,8 +31,8 @@ private:
     std::array<int, 3> m_positions{}; // of red, green and blue in the cell
 };
 
-// Which sample of the cell holds red, green and blue: cells are red-green over green-blue or, for every
-// other pattern, green-red over blue-green.
+// The positions of red, green and blue in a cell, counted row by row from 0. Cells are red-green over
+// green-blue; every other pattern is taken as green-red over blue-green.
 std::array<int, 3> VmGetColourPositions(const Property& property);
 
 } // namespace quor_velmic

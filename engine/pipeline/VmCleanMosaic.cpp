@@ -9,10 +9,11 @@ namespace quor_velmic {
 
 namespace {
 
-// As far outside the picture as its own samples, and not only their repetitions, have a say.
+// How far m_plane reaches beyond the picture. The samples out there repeat those at the picture's edge, so
+// farther out the filter's results would only repeat themselves.
 constexpr int border = VmRawNoiseReach;
 
-// Blocks are as large as tiles and lie between them: a tile with its margins then touches four.
+// Blocks are as large as tiles, but shifted by half a tile: a tile with its margins then touches only four.
 constexpr int side = 512;
 constexpr int shift = side / 2 - border;
 

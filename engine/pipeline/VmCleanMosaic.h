@@ -9,20 +9,21 @@
 
 namespace quor_velmic {
 
-// A picture's mosaic without its noise, kept for the next developments: most of them change other settings.
-// Each block is made when a tile first needs it, so that the visible part of the picture waits for no other.
+// A picture's mosaic without its noise. It is kept for the next developments, as most of them change settings
+// other than the noise reduction. Each block is made when a tile first needs it, so that the visible part of
+// the picture waits for no other.
 class VmCleanMosaic
 {
 public:
     // The source must live as long as this is used. Throws when there is no memory.
     void Create(const VmPlanar& source, const VmRawNoiseFilter& filter);
 
-    // Copies whole cells, also from outside the picture, into a plane of the same size. Any thread may call
-    // it; when two need the same new block at the same time, one makes it and the other waits. Throws when
-    // there is no memory.
+    // Copies an area of whole cells, which may reach beyond the picture, into a plane of its size. Any thread
+    // may call it; when two need the same new block at the same time, one makes it and the other waits.
+    // Throws when there is no memory.
     void Cut(const VmRectT<int>& area, VmPlanar& mosaic) const;
 
-    // Filters the cells of the mosaic in place. VmRawNoiseReach samples around them must be there.
+    // Filters the area `cells` of the mosaic in place. VmRawNoiseReach samples around it must be there.
     [[nodiscard]] static error ReduceNoise(const VmRawNoiseFilter& filter, VmPlanar& mosaic,
                                            const VmRectT<int>& cells);
 

@@ -22,7 +22,7 @@ uint16_t Saturate(double value)
     return value > 0 ? uint16_t(std::min(value, 65535.0)) : 0;
 }
 
-// Gains between levels that bring shadows, middle and lights to mid-grey.
+// The gains, of encoded levels, that bring shadows, middle and lights to mid-grey.
 struct LightGains
 {
     LightGains(const VmDeXState& state, double mix)
@@ -205,7 +205,7 @@ VmDeXCurves::VmDeXCurves(const KVDParameter& kvd, const VmDeXState& state) : lum
         darkGainLimit = Saturate(kvd.gainCeiling * 256);
     const double ceiling = hasCeiling ? std::pow(kvd.gainCeiling, 1 / gamma) : 1e10;
 
-    // The strength pulls shadows and middle towards the lights.
+    // The strength brings the gains of shadows and middle closer to that of the lights.
     LightGains light(state, kvd.mix);
     light.middle += kvd.strength * (light.high - light.middle);
     light.low += kvd.strength * (light.high - light.low);
@@ -219,7 +219,7 @@ VmDeXCurves::VmDeXCurves(const KVDParameter& kvd, const VmDeXState& state) : lum
     Gains detail = camera.highShare == camera.lowShare ? base : getGains(camera.highShare);
     detail[0] = std::min(light.low / light.high, ceiling);
 
-    // The darkest levels hold more noise than picture: their gains grow towards the full ones.
+    // The darkest levels hold more noise than picture: there, gains start low and grow to the full ones.
     const int ramp = std::clamp(kvd.rampLength, 0, 256);
     const auto ease = [&](double gain, double share) {
         const double least = std::max(gain * kvd.rampFloor, 1.0);
@@ -228,7 +228,7 @@ VmDeXCurves::VmDeXCurves(const KVDParameter& kvd, const VmDeXState& state) : lum
     const Gains boost = GetDetailBoost(state, kvd);
     for (int i = 0; i < 256; ++i) {
         const double share = i < ramp ? double(i) / ramp : 1;
-        // Even the full share is added up for the levels: stored looks have the rounding of that sum.
+        // Levels go through ease() even with a full share: stored pictures have the rounding of its sum.
         baseGainTable[i] = i == 0 ? 0 : Saturate(unity * 4 * (i / 32.0) * ease(base[i], share));
         detailGainTable[i] =
             Saturate(boost[i] * Saturate((share < 1 ? ease(detail[i], share) : detail[i]) * 512));

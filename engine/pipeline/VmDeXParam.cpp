@@ -15,7 +15,7 @@ namespace quor_velmic {
 
 namespace {
 
-// High sensitivities leave less to be won from the shadows.
+// The higher the ISO, the less shadows may be brightened, as they hold more noise.
 double GetGainCeiling(int iso)
 {
     struct Step
@@ -80,7 +80,7 @@ void VmParameter::VmDeXParam::MakeLuminanceTable(double exposure)
         luminanceTable[i] = uint16_t(curve.Encode(std::min(32767.0, double(i) / exposure)));
 }
 
-// Between the entries of the curves' tables; beyond them the last one holds.
+// Interpolates between the entries of the curves' tables; all higher levels get the last entry.
 void VmParameter::VmDeXParam::MakeResponses()
 {
     responses.resize(32768);
@@ -107,7 +107,7 @@ void VmParameter::PrepareDeX(const VmRenderRequest& request)
     dexParam = nullptr;
     if (userParameter->enableKVD == 0)
         return;
-    // Not ended by a cancelled request: the next one would have to begin again.
+    // This isn't ended when the request is cancelled: the next one would have to begin again.
     const auto state = request.image->GetCache().dexStates.Get(
         property, [&](VmDeXState& light) { light.Analyse(*request.image, *property); });
     // Without the camera's own values there is no automatic adjustment.

@@ -22,7 +22,8 @@ public:
     const std::shared_ptr<const VmDeXState> state;
     const VmDeXCurves curves;
     std::array<int16_t, 3> weights{}; // of red, green and blue in the luminance, 128 = 1.0
-    // The tables of VmDexJob, the first one for luminances as they would be without the exposure setting.
+    // The tables for VmDexJob. The first one gives luminances the levels that they would have without the
+    // exposure setting.
     std::vector<uint16_t> luminanceTable;
     std::vector<uint32_t> responses;
     std::vector<uint16_t> gains;

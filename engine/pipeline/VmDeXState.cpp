@@ -23,8 +23,8 @@ int DivideUp(int value, int divisor)
     return (value + divisor - 1) / divisor;
 }
 
-// A side of 2^shift pixels. 31 means that it follows the picture's width: the largest power of two up
-// to its `part`th part.
+// Returns 2^shift pixels, at most `longest`. A shift of 31 means that the side depends on the picture's
+// width: it is the largest power of two up to width / part.
 int GetCellSide(int shift, int pictureWidth, int part, int longest)
 {
     shift &= 31;
@@ -47,8 +47,9 @@ std::array<int, 2> CountPhases(int start, int count, int size)
 // The samples of the four mosaic positions in a cell.
 using Positions = std::array<int32_t, 4>;
 
-// Means of the mosaic for rows of cells. Both grids are sums of the same blocks, half a cell wide and high,
-// so every sample is read once. One thread uses one object, from top to bottom.
+// Calculates the mean samples of each cell, row by row. The grids of the two maps lie half a cell apart. Both
+// are made of the same blocks, half a cell wide and high, so hardly any sample is read twice. One thread uses
+// one object, from top to bottom.
 class MosaicCells
 {
 public:
@@ -159,8 +160,8 @@ private:
     std::array<std::vector<uint32_t>, 2> m_sums; // of columns, for even and odd rows
 };
 
-// Turns the mean samples of a cell into its linear level. Fractions are kept up to the end: whole steps of
-// each position would show as rings in a dark sky.
+// Turns the mean samples of a cell into its linear level. Fractions are kept until the end: rounding each
+// position to whole levels would show as rings in a dark sky.
 class CellLevel
 {
 public:
@@ -196,10 +197,11 @@ private:
     std::array<int32_t, 4> m_weight{};
 };
 
-// Stored looks have the levels of cells that lack half a step for each position of the mosaic.
+// Taken off the levels of cells: stored pictures were adjusted with levels that lacked half a step for each
+// of the four positions.
 constexpr int lacking = 2;
 
-// Blocks of `side` x `side` cells become one each.
+// Makes one cell of every `side` x `side` cells, and encodes its level.
 VmCellMap Reduce(const VmCellMap& map, int side, const NonLinearities& curve)
 {
     VmCellMap coarse(std::max(map.width / side, 1), std::max(map.height / side, 1));
@@ -247,7 +249,7 @@ double GetEv(double level)
     return 2.2 * std::log2(0.5 * NonLinearities::unity / std::max(level, 1.0));
 }
 
-// Limits, so that damaged values can't leave the integers.
+// Limits the value, as that of a damaged file may not fit into an integer.
 int32_t Truncate(double value)
 {
     constexpr double limit = 1 << 30;
@@ -305,12 +307,12 @@ void VmDeXState::Analyse(IVmImage& image, const Property& property)
 
     std::array<VmCellMap, 2> maps;
     BuildIlluminationMaps(image, property, maps);
-    // From there on a pixel would need cells beyond the border of one of the maps.
+    // Beyond this place, a pixel would need cells outside the border of one of the maps.
     const auto getLast = [](int first, int second) { return std::min(64 * first - 33, 64 * second - 1); };
     lastPlace = {getLast(maps[0].width, maps[1].width), getLast(maps[0].height, maps[1].height)};
     FindLevels(maps[0], property);
     const NonLinearities curve(camera.linearWhite);
-    // Near black the cells lack less, or lamps would stand in black squares.
+    // Near black, less is taken off, or lamps would stand in black squares.
     const auto encode = [&](int16_t light) {
         return int16_t(curve.Encode(light - std::min<double>(light / 8.0, lacking)));
     };
@@ -324,7 +326,7 @@ void VmDeXState::Analyse(IVmImage& image, const Property& property)
         BuildRangeMap(maps[i], range[i]);
     }
 
-    // What the camera knows better than its picture. These two arrays mix signed and unsigned values.
+    // Values that the camera gives replace those found in the picture. Some of them are unsigned.
     const auto& known = property.m_dex7909;
     const auto take = [](double& value, int given, int notGiven) {
         if (given != notGiven)
@@ -413,8 +415,8 @@ void VmDeXState::AutoLevels(const Property& property, double evThreshold)
     evHigh = 0;
 }
 
-// Smooths the map without carrying light over edges: cells that differ from the reference, a blend of the
-// cell itself and the means around it, count as if they were equal to it.
+// Smooths the map without carrying light over edges: cells that differ much from the reference, a blend of
+// the cell itself and the means around it, count as if they were equal to it.
 void VmDeXState::FilterMap(const VmCellMap& map, VmCellMap& target) const
 {
     const int width = camera.windowWidth;

@@ -16,7 +16,7 @@ error Start(const VmRenderRequest* request, Handle* handle)
     if (!request || !request->parameter || !handle || !GetTransactionManager().ReserveHandle(&reserved))
         return VmErrorInvalid;
     try {
-        // In the caller's settings, so that later requests and copies have the tables too.
+        // Makes the tables in the caller's settings, so that later requests and copies have them, too.
         for (auto& curve : request->parameter->toneCurves) {
             if (!curve.IsIdentity())
                 curve.GetLut(65536);

@@ -34,7 +34,7 @@ struct Cell
         alongBlue = blue & 2047;
     }
 
-    // Of a node in column k whose share along luminance is given in 1/512. Rounded down twice.
+    // The weight of a node in column k whose share along luminance is given in 1/512. Rounded down twice.
     int Weight(int k, int share) const
     {
         const int red = k % 2 == 0 ? 2048 - alongRed : alongRed;

@@ -59,8 +59,8 @@ public:
             SetNode(m_nodes[index - Index(0, 0, 1)], 1, node);
     }
 
-    // For the makers of tables. Its weights are rounded down; those of the pixels are rounded to the
-    // nearest (see VmTask3DLut), so the two differ by a few units.
+    // Only for making other tables. It rounds weights down, while VmTask3DLut, which looks up the pixels,
+    // rounds them to the nearest: these results are up to about 1.4 % smaller.
     VmYcc Lookup(const VmYcc& colour) const;
     // The same for one pair of colour differences at the luminance of nodes first to last.
     void LookupNodes(VmChroma chroma, int first, int last, VmYcc* results) const;

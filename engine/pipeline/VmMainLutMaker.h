@@ -17,7 +17,7 @@ public:
     struct Settings
     {
         std::optional<VmCCompLut::Weights> weights; // advanced colour only
-        int hue = 0;                                // 1024 = a full turn
+        int hue = 0;                                // -1024 or 512 = a full turn
         int saturation = 0;                         // -100 to 100
         XpColorSpace colorSpace = XpColorSpaceSrgb; // of the camera's colours
 

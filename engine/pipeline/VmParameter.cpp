@@ -81,7 +81,7 @@ int32_t Truncate(double value)
     return int32_t(std::clamp(value, -1e9, 1e9));
 }
 
-// The largest of the three factors at a distance from the centre, in samples.
+// The largest of the three factors at a distance from the centre, in steps of the table.
 double LargestFactor(const VmDistortionTable& table, double x)
 {
     const int last = table.Count() - 1;
@@ -93,7 +93,8 @@ double LargestFactor(const VmDistortionTable& table, double x)
     return std::max({at(table.red), at(table.green), at(table.blue)});
 }
 
-// How far the factors push out the edges that lie `distance` from the centre and are 2 x `length` long.
+// Returns how far from the centre the correction looks for the pixels of the edges that lie `distance` from
+// it and are 2 x `length` long.
 double LargestReach(const VmDistortionTable& table, double distance, double length, double step)
 {
     double reach = 0;
@@ -152,7 +153,7 @@ VmDistortionTable VmDistortionTable::Make(const Property& property, const IVmIma
     const double reachX = LargestReach(table, w, h, step);
     const double reachY = LargestReach(table, h, w, step);
     if (reachX <= 0 || reachY <= 0)
-        return {}; // no lens does that
+        return {}; // no lens has factors of 0 or less at the edges
     table.fillScale = std::min(w / reachX, h / reachY);
     return table;
 }

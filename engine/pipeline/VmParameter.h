@@ -54,20 +54,20 @@ struct VmRawNrTables
     std::array<MeanWeight, 3> meanWeight{};
 };
 
-// Everything that a raw development computes once, before its first tile. One thread fills it with
-// Setup and Prepare; then the stages read it from any number of threads. The tables are shared with
+// Everything that a raw development computes once, before its first tile. Setup fills it, then Prepare;
+// after that the stages read it from any number of threads. The tables are shared with
 // other developments that need the same ones, so a slider movement makes only what it changes.
 class VmParameter
 {
 public:
     class VmDeXParam;
 
-    // Takes over the settings and measures the grey point. 1 without settings or without properties for
-    // their colour mode.
+    // Takes over the settings and measures the grey point. Fails without settings, or when the image has no
+    // properties for their colour mode.
     [[nodiscard]] error Setup(const VmRenderRequest& request);
 
-    // Makes all tables. Only after a 0 may the stages run: 11 says that the transaction was cancelled
-    // meanwhile (null: it can't be), 3 that there was no memory.
+    // Makes all tables. The stages may only run when it succeeds. It fails without memory, and when the
+    // transaction is cancelled meanwhile.
     [[nodiscard]] error Prepare(const VmRenderRequest& request, const VmTransaction* transaction = nullptr);
 
     // Not owned; both outlive the development.
@@ -79,11 +79,11 @@ public:
     int32_t saturation = 0;
     int32_t contrast = 0;
     int32_t hue = 0;
-    int32_t flagHueTurnBlock = 1; // 0 standard colour, else advanced; also the range of the linear matrix
+    int32_t flagHueTurnBlock = 1; // 0 standard colour, else advanced
     int32_t nrGain = 0;
     int32_t nrEdge = 0;
 
-    // Red and blue relative to green. 1 unless the white balance is taken from a grey point.
+    // Gains of red and blue relative to green. 1 unless the white balance is taken from a grey point.
     float pickedGainR = 1.0F;
     float pickedGainB = 1.0F;
 
@@ -108,7 +108,7 @@ private:
     void PrepareGammas(const VmRenderRequest& request);
     void PrepareColours(const VmRenderRequest& request);
     void PrepareDistortion(const VmRenderRequest& request);
-    // Stands with VmDeXParam, whose tables it makes.
+    // Defined in VmDeXParam.cpp, as it makes the tables of that class.
     void PrepareDeX(const VmRenderRequest& request);
 };
 

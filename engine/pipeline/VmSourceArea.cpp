@@ -11,7 +11,7 @@ namespace quor_velmic {
 
 namespace {
 
-// Damaged lens data could ask for a source of any size.
+// How far beyond picture and margin the lens may reach: damaged data could ask for a source of any size.
 constexpr int farthest = 64;
 
 // Where the distortion correction finds the pixels of a rectangle's sides.
@@ -65,7 +65,7 @@ private:
         return std::max({scaled * factors[0], scaled * factors[1], scaled * factors[2]});
     }
 
-    // Of red, green and blue; beyond the last sample they stay as there.
+    // The factors of red, green and blue. Beyond the last sample they no longer change.
     std::array<double, 3> GetFactors(double radius) const
     {
         const int last = m_lens.Count() - 1;
@@ -89,7 +89,7 @@ private:
     const double m_step;
 };
 
-// Outside 0..size - 1: the nearest index with the same place in the cell.
+// Replaces an index outside 0..size - 1 by the nearest one inside that has the same place in its cell.
 int RepeatCell(int index, int size)
 {
     if (index < 0)

@@ -13,7 +13,8 @@ class VmTask;
 class VmTransaction;
 class VmUserParameter;
 
-// The stages, named like their classes, in the order in which a tile runs through them.
+// The stages in the order in which a tile runs through them. They are named like their classes, but Lut3D is
+// VmTask3DLut.
 enum class VmStageId : uint8_t
 {
     TileDiv,

@@ -27,7 +27,7 @@ public:
     VmTask& operator=(const VmTask&) = delete;
 
     VmStageId GetStageId() const { return m_stage.id; }
-    // Itself, or null for a stage that needs the whole tile.
+    // Returns this stage if it works by rows, or null if it needs the whole tile.
     virtual const VmRowTask* GetRowTask() const { return nullptr; }
     int GetMargin() const { return m_stage.margin; }
     // The margins of all stages after this one.
@@ -38,12 +38,12 @@ public:
     // here and only read afterwards. `parameter` is null for JPEG and TIFF.
     [[nodiscard]] virtual error Prepare(const VmRenderRequest& request, const VmParameter* parameter);
 
-    // Leaves valid pixels over the tile's workRect less the margin, and that rectangle in workRect. After a
-    // failure the tile is as it was, and goes on to the next stage.
+    // Processes the tile and takes the margin off its workRect, as pixels there lack neighbours. After a
+    // failure the tile has its old planes, maybe with some changed samples, and goes on to the next stage.
     [[nodiscard]] virtual error Execute(VmTile* tile, const VmRenderRequest* request) = 0;
 
-    // Runs one stage, or several in a row that work by rows: these take a few rows through all of them
-    // while the rows are in the cache. 13 when a plane is missing that they need.
+    // Runs one stage, or several consecutive ones that work by rows: then a few rows at a time go through all
+    // of these, while they are in the cache. Returns VmErrorNoPlanes when the tile lacks the planes for it.
     [[nodiscard]] static error Run(std::span<const std::unique_ptr<VmTask>> stages, VmTile* tile,
                                    const VmRenderRequest* request);
 
@@ -59,7 +59,7 @@ private:
     int m_downstreamMargin = 0;
 };
 
-// A stage that computes each pixel in place from itself alone, any rows in any order.
+// A stage that computes each pixel in place, without its neighbours: any rows in any order.
 class VmRowTask : public VmTask
 {
 public:
@@ -68,7 +68,7 @@ public:
     const VmRowTask* GetRowTask() const final { return this; }
     [[nodiscard]] error Execute(VmTile* tile, const VmRenderRequest* request) final;
 
-    // Rows top..bottom of the tile's planes, over the columns of its workRect.
+    // Processes the rows top..bottom of the tile's planes, over the columns of its workRect.
     virtual void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const = 0;
 };
 

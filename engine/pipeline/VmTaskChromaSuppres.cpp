@@ -11,7 +11,7 @@ namespace quor_velmic {
 
 namespace {
 
-// From where on the lights lose their colour, and how fast.
+// How fast lights lose their colour (`level`), and from which luminance on (`gain`).
 struct Lights
 {
     int level;
@@ -70,7 +70,7 @@ Lights GetLights(const Property& property, double stops)
     return Mix(lights.oneStopDarker, {lights.level ? lights.level : level[0], gain[0]}, stops + 1);
 }
 
-// Nothing is left one level further.
+// At the steepest slope, no colour is left one level beyond the threshold.
 int LimitSlope(double slope)
 {
     return int(std::clamp(slope, 0.0, 255.0 * 4096));
@@ -87,18 +87,18 @@ error VmTaskChromaSuppres::Prepare(const VmRenderRequest&, const VmParameter* pa
     const double exposure = parameter->exposureGain / 64.0;
     const Lights lights = GetLights(property, stops);
 
-    // The threshold is meant for the light that the camera saw.
+    // The threshold is for the picture as the camera exposed it, so it moves with the exposure setting.
     const VmGammaTable& encode = *parameter->mainGammaTable;
     const VmGammaTable& decode = *parameter->inverseMainGammaTable;
     const auto expose = [&](int level) { return encode[Saturate16(decode[level] * exposure)]; };
     const int seen = std::clamp(lights.gain, 0, 0x3FFF);
     int high = (*parameter->yGammaTable)[expose((*parameter->inverseYGammaTable)[seen])];
-    // Contrast must not lower it in darker pictures, or bright colours would turn grey.
+    // Contrast must not lower the threshold in darker pictures, or bright colours would turn grey.
     if (stops < 0)
         high = std::max<int>(high, expose(seen));
     const int low = lights.gain ? property.m_chromaSuppress7881 * high / lights.gain : 0;
 
-    // Pictures that are made about one stop darker lose more of it.
+    // Pictures that are made up to two stops darker lose more colour in the lights, most of all at one stop.
     const double boost = std::max(stops < -1 ? stops + 2 : -stops, 0.0);
     const double more = stops < 0 ? boost : 0;
     m_fade.low = Saturate16(low);

@@ -11,7 +11,7 @@ namespace quor_velmic {
 
 namespace {
 
-// The engine's filters reach this far; the stage loses it once before and once after.
+// How far the engine's filters reach. The stage takes this off the tile before and after it runs them.
 constexpr int ring = 8;
 
 } // namespace
@@ -34,7 +34,7 @@ error VmTaskDemosaic::Execute(VmTile* tile, const VmRenderRequest*)
     if (rgb->Create(VmPlanarFormatRGB, mosaic.width, mosaic.height, VmContent::Undefined) != VmErrorNone)
         return VmErrorNoMemory;
 
-    // The set begins on a whole cell, so its rows have the phase of the picture's.
+    // The planes begin with a whole cell, so a sample's place in them tells its colour.
     auto rect = tile->workRect;
     rect.Deflate(ring);
     for (int y = rect.top; y <= rect.bottom; ++y) {

@@ -6,7 +6,7 @@
 
 namespace quor_velmic {
 
-// Balances the mosaic and makes R, G and B of it, at full size.
+// Applies white balance and exposure to the mosaic and makes R, G and B of it, at full size.
 class VmTaskDemosaic : public VmTask
 {
 public:
@@ -20,7 +20,7 @@ private:
     quor_dorvantile::DemoRdr m_engine;
 };
 
-// The reduced pipelines have their colours from the tile division: only the balance is left.
+// At reduced sizes, the tile division has already made R, G and B: only white balance and exposure are left.
 class VmTaskDemosaicReduced : public VmRowTask
 {
 public:

@@ -13,7 +13,7 @@ class VmTaskDex : public VmTask
 public:
     explicit VmTaskDex(const VmTransaction* transaction) : VmTaskDex(transaction, VmStageId::Dex, 1) {}
 
-    // 1 when the camera's data doesn't tell how to compare pixels.
+    // Fails when the camera's data has no weights for the luminance.
     [[nodiscard]] error Execute(VmTile* tile, const VmRenderRequest* request) override;
 
 protected:
@@ -23,7 +23,8 @@ protected:
     }
 
 private:
-    // Where the first pixel of the tile's planes lies in the cropped picture. `rect` is what will be left.
+    // Returns where the first pixel of the tile's planes lies in the cropped picture. At reduced sizes, the
+    // result is off by a few pixels. `rect` is the tile's workRect after this stage.
     virtual VmPointT<int> GetOrigin(const VmTile& tile, const VmRenderRequest& request,
                                     const VmRectT<int>& rect) const;
 

@@ -123,7 +123,7 @@ VmRectT<int> VmFindOnSensor(VmRectT<int> area, IVmImage& image, const VmUserPara
         top = std::max(top, find(x, area.top).y);
         bottom = std::min(bottom, find(x, area.bottom).y);
     }
-    // Nothing else is left of a thin area that lies aslant.
+    // A thin area can be bent so much that only its middle is left.
     const auto round = [](double place) { return static_cast<int>(std::lround(place)); };
     return {round(std::min(left, middle.x)), round(std::min(top, middle.y)), round(std::max(right, middle.x)),
             round(std::max(bottom, middle.y))};

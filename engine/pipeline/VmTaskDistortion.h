@@ -20,8 +20,8 @@ public:
     [[nodiscard]] error Execute(VmTile* tile, const VmRenderRequest* request) override;
 };
 
-// Where an area of the picture, as these settings develop it, lies on the raw plane. It holds nothing from
-// beside that area, also where the lens bends its sides.
+// Returns where an area of the developed picture lies on the raw plane. Where the lens bends the area's
+// sides, the result is a little smaller, so that it holds nothing from beside the area.
 VmRectT<int> VmFindOnSensor(VmRectT<int> area, IVmImage& image, const VmUserParameter& settings);
 
 } // namespace quor_velmic

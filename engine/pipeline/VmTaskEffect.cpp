@@ -12,7 +12,7 @@ namespace quor_velmic {
 
 namespace {
 
-// R - Y and B - Y in the middle tones, 64 = 1 step.
+// R - Y and B - Y in the middle tones, in units of 64.
 std::array<int, 2> GetTint(const Property& property)
 {
     if (property.m_styleMode != VmColorModeSepia)

@@ -17,7 +17,7 @@ public:
     void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const override;
 
 private:
-    // The colour differences of every luminance.
+    // Both colour differences that a pixel gets, by its luminance.
     std::array<VmGammaTable, 2> m_tint;
 };
 

@@ -4,7 +4,7 @@
 
 namespace quor_velmic {
 
-// Gives R, G and B their tones: from here on samples follow the eye, not the light.
+// Applies the camera's tone curve to R, G and B. From here on, samples are no longer linear.
 class VmTaskMainGamma : public VmRowTask
 {
 public:

@@ -30,7 +30,7 @@ T Limit(int64_t value)
 void SetMeanWeight(VmRawNoiseColour& colour, const VmRawNrTables::MeanWeight& weight)
 {
     const int64_t range = int64_t{weight.high} - weight.low;
-    // At the end of the line a product of exactly 1 would not fit.
+    // At `high`, a weight of exactly 1 (65536) would not fit into 16 bits.
     const bool endsWithOne = weight.slope * range == 65536;
     colour.ownFrom = Limit<uint16_t>(weight.low);
     colour.ownTo = Limit<int16_t>(range < 0 ? int64_t{weight.low} - 1 : int64_t{weight.high} - endsWithOne);

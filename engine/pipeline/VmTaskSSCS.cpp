@@ -15,8 +15,8 @@ error VmTaskSSCS::Prepare(const VmRenderRequest&, const VmParameter* parameter)
     if (!parameter || !parameter->property)
         return VmErrorFailed;
     const Property& property = *parameter->property;
-    // The sensor's levels move with the exposure. The picture's own white counts as well, unless the dynamic
-    // range is still to bring lights below it.
+    // The sensor's levels fall with the exposure setting, but don't rise with it: pixels near the picture's
+    // own white lose their colour, too, unless the dynamic-range adjustment is still to darken them.
     const double exposure = std::exp2(parameter->exposure / 300.0);
     const double scale = parameter->dexParam ? exposure : std::min(exposure, 1.0);
     const auto expose = [scale](int level) { return Saturate16(std::max(level, 0) * scale); };

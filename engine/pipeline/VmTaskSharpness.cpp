@@ -13,7 +13,7 @@ namespace quor_velmic {
 
 namespace {
 
-// Settings run from -100 to 100, also in damaged files.
+// Settings run from -100 to 100, but damaged files can hold any number.
 int Limit(int setting)
 {
     return std::clamp(setting, -100, 100);
@@ -51,7 +51,7 @@ error VmTaskSharpness::Execute(VmTile* tile, const VmRenderRequest*)
     rect.Deflate(GetMargin());
     const int width = std::max(rect.GetWidth(), 0);
 
-    // The two rows that are needed as they were, one pixel wider on each side.
+    // Copies of the last two rows as they were before sharpening, one pixel wider on each side.
     std::vector<uint16_t> rows(2 * (width + 2) + VmSharpnessSpare);
     const auto keep = [&](int y) {
         uint16_t* row = rows.data() + (y & 1) * (width + 2);

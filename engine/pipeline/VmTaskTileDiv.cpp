@@ -23,7 +23,7 @@ namespace {
 
 constexpr int pieceRows = 16;
 
-// The smallest plane that holds a whole cell.
+// Whether the plane holds a whole cell of the mosaic.
 bool HasCells(const VmPlanar* source)
 {
     return source && source->IsValid() && source->width >= 2 && source->height >= 2;
@@ -34,7 +34,7 @@ const VmDistortionTable* GetLens(const VmTile& tile, const VmRenderRequest& requ
     return request.parameter->IsDistortionCorrectionOn() ? &tile.parameter->distortion : nullptr;
 }
 
-// Hands the planes over; the stages will work on all of them.
+// Gives the tile its planes, all of whose pixels are valid.
 void HandOver(VmTile& tile, std::unique_ptr<VmPlanarSet> set, const VmRectT<int>& rect)
 {
     tile.SetPlanarSet(std::move(set), &rect);
@@ -46,7 +46,8 @@ template <class GetRow>
 void AverageColours(const VmPlanar& source, VmPointT<int> corner, VmSizeT<int> size,
                     const std::array<int, 3>& positions, GetRow&& getRow)
 {
-    // Whole blocks of the picture; those around them are taken sample by sample.
+    // The kernel averages the blocks from `first` to before `last`, which lie wholly in the picture. All
+    // others are averaged alone, with the nearest samples that there are.
     const int first = std::clamp((7 - corner.x) / 8, 0, size.width);
     const int last = std::clamp((source.width - corner.x) / 8, first, size.width);
 
@@ -55,7 +56,7 @@ void AverageColours(const VmPlanar& source, VmPointT<int> corner, VmSizeT<int> s
         for (int colour = 0; colour < 3; ++colour)
             rows[colour] = getRow(colour, i);
         const auto findRow = [&](int colour) {
-            // Of the two greens the one beside red.
+            // Of the two greens, this takes the one beside red.
             return std::clamp(corner.y + (positions[colour] >> 1) + 8 * i, 0, source.height - 7);
         };
         const auto averageAlone = [&](int colour, int j) {
@@ -72,7 +73,7 @@ void AverageColours(const VmPlanar& source, VmPointT<int> corner, VmSizeT<int> s
             average(source.GetRow(findRow(colour)) + corner.x + 8 * first, source.stride / 2, last - first,
                     even, odd);
         };
-        // The averages that nobody wants go to green, which is written after blue.
+        // Each call also averages the greens beside its colour. Those beside red come last and stay.
         const bool isBlueOdd = positions[2] & 1;
         const bool isRedOdd = positions[0] & 1;
         averageBlocks(2, rows[isBlueOdd ? 1 : 2] + first, rows[isBlueOdd ? 2 : 1] + first);

@@ -7,8 +7,8 @@ namespace quor_velmic {
 // The first stage cuts out of a raw picture what a tile and all its later stages need. There is one for
 // each size of the result; each has its own coordinates.
 
-// Full size: the mosaic as it is stored, in coordinates of the raw plane. Samples outside the picture
-// repeat the nearest one of their colour.
+// Full size: the mosaic as it is stored, in coordinates of the raw plane. Samples outside that
+// plane repeat the nearest one of their colour.
 class VmTaskTileDiv : public VmTask
 {
 public:

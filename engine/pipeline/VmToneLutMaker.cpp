@@ -74,7 +74,7 @@ private:
     float m_strength;
 };
 
-// Both halves of a table with point symmetry. The negative one is written last, which decides entry 0.
+// Sets an entry and its negative counterpart, which is written last and so decides entry 0.
 void SetOdd(VmGammaTable& table, int index, int value)
 {
     table[index] = Saturate16(value);
@@ -113,7 +113,7 @@ std::vector<double> MakeDenseCurve(const Curve& c)
     return dense;
 }
 
-// The sRGB curve, 860 at 2044 and level from 2044 on.
+// The sRGB curve: 860 at entry 2044, and never above 2044.
 std::vector<double> MakeStandardCurve()
 {
     std::vector<double> curve(16385);
@@ -158,8 +158,8 @@ void SmoothEnd(std::vector<double>& difference, int end)
     }
 }
 
-// The camera's curve is known up to 4096. From there on the result leads over to the standard curve: their
-// difference runs out along a straight line.
+// The camera's curve is known up to 4096. At the latest there, the result begins to lead over to the standard
+// curve: their difference runs out along a straight line.
 std::vector<int> ExtendCurve(const Curve& curve)
 {
     const std::vector<double> dense = MakeDenseCurve(curve);
@@ -193,7 +193,7 @@ std::vector<int> ExtendCurve(const Curve& curve)
     for (int i = start + 1; i <= crossing; i++)
         if (slope(i) < slope(start))
             start = i;
-    // A curve that rises against the standard one up to its end starts behind the line: there is none then.
+    // The difference can have its peak after `end`: there is no line then.
     if (start < end) {
         const double k = slope(start);
         for (int i = start; i < end; i++)
@@ -215,7 +215,7 @@ Curve StretchKnee(int a, int b, int c)
     const int ia = a >> 6;
     const int ib = b >> 6;
     const int ic = c >> 6;
-    // Only a camera that gives rising knees moves anything.
+    // Knees that don't rise move nothing.
     if (ia < 0 || ib <= ia || (c - a) / (ib - ia) < 1)
         return base;
     const int step = (c - a) / (ib - ia);

@@ -142,7 +142,7 @@ bool VmTransaction::Prepare()
         return true;
     if (!IsCancelled()) {
         ReportError(code);
-        // Receivers take the last progress for the end of the request.
+        // Receivers take a progress of 1 for the end of the request.
         ReportProgress(1.0);
     }
     return false;
@@ -162,11 +162,11 @@ size_t VmTransaction::Develop(size_t tileIndex, size_t first)
     // Counted after the delivery: the request ends with its last tile.
     const size_t finished = m_finishedSteps += stages.size();
     const size_t all = m_stages.size() * m_tiles.size();
-    // The last report stands for a whole picture, and a cancelled one lacks tiles.
+    // A progress of 1 says that the picture is complete, but after a cancellation it lacks tiles.
     if (isLast && !IsCancelled()) {
         if (finished < all)
             ReportProgress(static_cast<double>(finished) / static_cast<double>(all));
-        // Receivers may be gone after the end: it waits for the calls of the other tiles.
+        // Receivers may be gone after a progress of 1: it is reported after the calls for all other tiles.
         if (++m_reportedTiles == m_tiles.size())
             ReportProgress(1.0);
     }
@@ -202,7 +202,7 @@ void VmTransaction::ReportProgress(double fraction)
 {
     if (!m_request.callback)
         return;
-    // The picture is whole without a report that its receiver could not take.
+    // Errors of the receiver are ignored: the picture is complete even without this report.
     Guard([&] {
         m_request.callback->OnProgressRendering(m_handle, GetMode(), fraction);
         return error{VmErrorNone};

@@ -45,8 +45,8 @@ public:
 
     // Makes the tables that all tiles share. False when no tile can be developed.
     bool Prepare();
-    // Runs a tile's next stage, and with it those that follow on the same rows. Returns the stage after
-    // them; after the last one the tile has been delivered.
+    // Runs a tile's next stage. If it works by rows, the stages right after it that do so, too, run with it.
+    // Returns the stage after them; after the last stage, the tile has been delivered.
     size_t Develop(size_t tile, size_t stage);
 
 private:

@@ -20,9 +20,10 @@ namespace {
 // Long enough to span a user's pauses between slider movements.
 constexpr auto restAfter = 3s;
 
-// Of the work that this thread is doing. Threads of callers are waiting for what they share.
+// The mode of the work that this thread is doing. Threads of callers have the most urgent one, as they wait
+// for the rows that they share.
 thread_local uint32_t currentMode = VmRenderModeArea;
-// Whose callback this thread may be in.
+// The request that this thread works on, maybe in one of its callbacks.
 thread_local VmHandle currentRequest = VmHandleNone;
 thread_local bool isExecutor = false;
 
@@ -142,7 +143,7 @@ void VmTransactionManager::Add(std::unique_ptr<VmTransaction> transaction,
                                const std::function<void()>& announce)
 {
     auto entry = std::make_unique<Entry>(std::move(transaction));
-    // Without tiles it has ended before it began.
+    // A transaction without tiles or stages has ended before it began.
     const bool hasWork = !entry->tiles.empty() && entry->transaction->GetStageCount() > 0;
     const std::scoped_lock lock(m_mutex);
     if (m_isRunning && hasWork) {
@@ -193,7 +194,7 @@ void VmTransactionManager::Share(VmRowsJob& job)
         m_helperLeft.wait(lock, [&] { return rows.helperCount == 0; });
     };
     // There is an executor for each processor: a further thread at work would keep one of them waiting, maybe
-    // in the middle of a piece. So it works only until the first one comes to help.
+    // in the middle of a piece. So a caller's thread works only until the first executor comes to help.
     while (job.WorkOnPiece()) {
         if (isExecutor)
             continue;
@@ -273,7 +274,7 @@ VmTransactionManager::Work VmTransactionManager::ChooseWork(const Work& previous
             if (entry->mode != mode || entry->transaction->IsCancelled() ||
                 entry->preparation == Entry::Preparation::Running)
                 continue;
-            // The planes of the tile that it has just worked on are still in this processor's cache.
+            // The planes of the tile on which this thread has just worked are still in its processor's cache.
             if (entry.get() == previous.entry && entry->IsReady(previous.tile))
                 return previous;
             for (size_t tile = 0; tile < entry->tiles.size(); ++tile) {

@@ -19,11 +19,11 @@ class VmRowsJob;
 class VmTransaction;
 
 // The live transactions and the executors: threads that take one piece of work after the other. A piece
-// is the preparation of a transaction, one stage of one tile, or some rows of a stage that runs on another
-// thread. Lower modes come first, then older transactions, then tiles near the focus; an executor stays
+// is the preparation of a transaction, the next stages of one tile, or some rows of what another thread is
+// doing. Lower modes come first, then older transactions, then tiles near the focus; an executor stays
 // with its tile while no more urgent transaction waits. Executors without work sleep.
 //
-// Any thread may call the methods, save for Start and Stop. The one mutex guards all members; stages and
+// Any thread may call the methods, save for Start and Stop. The one mutex guards the members; stages and
 // callbacks run without it.
 class VmTransactionManager
 {
@@ -33,7 +33,7 @@ public:
     VmTransactionManager(const VmTransactionManager&) = delete;
     VmTransactionManager& operator=(const VmTransactionManager&) = delete;
 
-    // 0 executors: one for each processor. False when no thread can be started.
+    // 0 starts one executor for each processor. Returns false when no thread can be started.
     [[nodiscard]] bool Start(unsigned executorCount);
     // Cancels what is left and ends the executors.
     void Stop();
@@ -41,21 +41,22 @@ public:
 
     // False while the manager is not started. No two live transactions have the same handle.
     [[nodiscard]] bool ReserveHandle(VmHandle* handle);
-    // `announce` tells the caller's other threads the handle. They can cancel the transaction from then on,
-    // and its first callback comes later.
+    // `announce` is called before the transaction's first callback, so that the caller can tell other threads
+    // the handle. It must not call the manager, whose mutex is locked.
     void Add(
         std::unique_ptr<VmTransaction> transaction, const std::function<void()>& announce = [] {});
-    // These return when no callback of the transaction runs or will run, or when the caller is a callback
-    // for which it waits itself. An unknown handle is no error.
+    // Wait and Cancel return when no callback of the transaction runs or will run. In a callback, they don't
+    // wait for its own transaction, or for one that is waiting for that. An unknown handle is no error.
     void Wait(VmHandle handle);
     void Cancel(VmHandle handle);
-    // Lets the transaction end by itself; a tile that is being delivered still arrives.
+    // Cancels the transaction without waiting: a tile that is being delivered still arrives.
     void Abort(VmHandle handle);
 
     // Shares the job with executors that have nothing better to do, and returns when it is done.
     void Share(VmRowsJob& job);
 
-    // Without it images keep no planes for their next development, and the engine rests after each one.
+    // Whether images keep planes for their next development. If not, the engine also gives its memory back
+    // after each one.
     void SetMemoryCache(bool isUsed);
     bool HasMemoryCache() const { return m_hasMemoryCache; }
 
@@ -81,7 +82,7 @@ private:
     std::condition_variable m_helperLeft;
     std::vector<std::unique_ptr<Entry>> m_entries; // oldest first
     std::vector<SharedRows*> m_sharedRows;
-    std::vector<std::pair<VmHandle, VmHandle>> m_waits; // the request of a callback, and whom it waits for
+    std::vector<std::pair<VmHandle, VmHandle>> m_waits; // a callback's request, and the one it waits for
     std::vector<std::thread> m_executors;
     size_t m_sleeperCount = 0;
     uint64_t m_pieceCount = 0; // handed out so far

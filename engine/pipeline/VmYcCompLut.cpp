@@ -116,13 +116,14 @@ public:
     }
 
 private:
-    // Of the knee's colour that stays free of compression, 128 = all.
+    // How much of the knee's colour stays free of compression, 128 = all.
     Int Share(Int gain) const
     {
         const Int e = m_input.limitCurve[7];
         return 128 - ((((e * 512) / (128 - e)) * (gain - 128)) >> 9);
     }
 
+    // Moves a colour from outside the gamut to the side of a larger triangle: the farther out, the larger.
     void Compress(YCbCr& colour, Int mag, Int kneeY, Int kneeC, Int gain, Int share) const
     {
         // Below the knee everything is mirrored, so that the gamut always narrows towards maxLuma.

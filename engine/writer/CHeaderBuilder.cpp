@@ -44,8 +44,8 @@ constexpr std::array<uint32_t, 4> headerPlaces[] = {
     {576032, 2060, 3728, 121038},
 };
 
-// What owners and their programs write into the main directory. Its other entries describe the file itself,
-// and are made anew.
+// What owners and their programs write into the main directory. Of its other entries, those that describe the
+// file itself are made anew, and the rest is left out.
 constexpr uint16_t ownersTags[] = {
     269,   // name of the document
     270,   // description
@@ -64,7 +64,7 @@ constexpr uint16_t ownersTags[] = {
 };
 
 // In these Exif entries, programs that write in place note how much room they have, and how far they have
-// moved the maker note: both is over.
+// moved the maker note. Neither holds for the new file.
 constexpr uint16_t notesOfEditors[] = {0xEA1C, 0xEA1D};
 
 constexpr size_t DirectorySize(size_t entries)
@@ -111,7 +111,7 @@ IfdEntry Orientation(const IVmImage& image, const SourceTags& source)
     return Number(274, TIFF_SHORT, XpMakeOrientation(image.GetRotation(), isMirrored));
 }
 
-// Where it is the picture's only date, it stays.
+// The date of change becomes now, unless the picture has no date taken: then it is its only date, and stays.
 IfdEntry DateTime(const SourceTags& source)
 {
     constexpr xpint32 length = 19;
@@ -125,7 +125,7 @@ IfdEntry DateTime(const SourceTags& source)
     return Text(306, (isOnlyDate ? date : XpDateTime::GetCurrentTime().Format()).GetView());
 }
 
-// Some cameras write it without a terminator, some with several.
+// Some cameras write their model without a terminator, some with several.
 IfdEntry Model(const TagTable& source)
 {
     const TagEntry* stored = source.Find(272);
@@ -159,8 +159,8 @@ IfdEntry LensModel(const TagTable& exif)
     return Text(0xA434, std::string_view(text).substr(0, longest));
 }
 
-// Older files become 3.1, which holds all that the engine knows of them; files of cameras newer than the
-// engine keep what it understands.
+// Older formats become 3.1, which holds all that the engine knows of them, and newer ones 3.3, the last that
+// it understands.
 int WrittenFormat(int formatVersion)
 {
     return std::clamp<int>(formatVersion, VmFormatVersion3210, VmFormatVersion3230);
@@ -176,7 +176,7 @@ bool CHeaderBuilder::ReadSource(TIFFTagParser::ITIFFSourceAccessor& source, cons
     m_width = sensor.GetUnsigned(256);
     m_height = sensor.GetUnsigned(257);
     m_sourceRawOffset = static_cast<uint32_t>(sensor.GetUnsigned(273));
-    // Old formats have samples by the size of the plane, whatever length they give.
+    // In old formats, the length follows from the size of the plane, whatever the file says.
     m_rawLength = image.GetRawLength();
     return m_width == image.GetWidth() && m_height == image.GetHeight() &&
            source.Holds(m_sourceRawOffset, m_rawLength);
@@ -197,14 +197,14 @@ bool CHeaderBuilder::Build(VmPNX& image, const std::string& software)
 {
     m_formatVersion = WrittenFormat(image.GetFormatVersion());
     PlaceSections();
-    // Behind the samples, the versions still need places of 32 bits.
+    // The versions lie behind the samples, and their places must fit into 32 bits.
     if (uint64_t{m_places[RawData]} + GetRawLength() > std::numeric_limits<int32_t>::max())
         return false;
     m_fits = true;
     m_header.assign(m_places[RawData], 0);
     std::ranges::copy(std::array{'I', 'I', '*', '\0', '\x08'}, m_header.begin());
 
-    // First, because the next two use what it leaves of its room.
+    // This one is first, because long values of the next ones may go into the room that it leaves.
     PutThumbnailIfd(image);
     PutMainIfd(image, software);
     PutExifIfd(image);
@@ -401,8 +401,8 @@ void CHeaderBuilder::PutMakerNote(const IVmImage& image)
     const auto add = [&entries](IfdEntry entry) { entries.insert_or_assign(entry.tag, std::move(entry)); };
     for (const uint16_t tag : {0x0010, 0x0018, 0x0020, 0x0114, 0x0116})
         add(Zeros(tag, TIFF_UNDEFINED, 0));
-    // Neither the lens nor the picture style: there, 0 names a certain one. Nor the stars, which would hide
-    // those that are kept beside a file without a place for them.
+    // Lens and picture style get no 0, which would name a certain one. Nor do the stars: a 0 would hide those
+    // that are kept beside a file without a place for them.
     for (const uint16_t tag :
          {0x0102, 0x0105, 0x0112, 0x0115, 0xB021, 0xB022, 0xB023, 0xB024, 0xB025, 0xB026})
         add(Number(tag, TIFF_LONG, 0));
@@ -505,7 +505,8 @@ void CHeaderBuilder::PutPrivateIfd(const VmPNX& image)
 void CHeaderBuilder::PutRawIfd(const VmPNX& image)
 {
     const auto copied = [this](IfdEntry preset) { return CopiedOr(m_source.raw, std::move(preset)); };
-    // What the source leaves out has to be read as before, and the formats before 3.0 know no packing.
+    // A pattern, packing or byte order that the source leaves out is written as the engine has assumed it. So
+    // is the packing of all formats before 3.0, where the engine ignores the entry for it.
     const auto& pattern = image.m_baseProperty->m_cfaPattern;
     const IfdEntry packing = Number(0x7000, TIFF_SHORT, static_cast<uint32_t>(image.GetPackingKind()));
     PutIfd(RawIfd, {

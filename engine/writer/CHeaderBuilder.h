@@ -16,29 +16,31 @@ class VmPNX;
 
 namespace PNXWriter {
 
-// Builds all of a new raw file that lies before its samples: directories with fixed places, made from those
-// of the old file and from the opened image, and room for the two previews. What the owner has written into
-// the old file stays, byte for byte; values that are too long for the header follow at the file's end.
+// Builds all of a new raw file that lies before its samples: directories with mostly fixed places, made from
+// those of the old file and from the opened image, and room for the two previews. What the owner has written
+// into the old file stays; values too long for the header go to an appendix at the file's end.
 class CHeaderBuilder
 {
 public:
-    // False when the file lacks what every raw file has, or does not hold the samples of the image.
+    // False when the file lacks what every raw file has, or its samples don't have the size of the image's.
     [[nodiscard]] bool ReadSource(TIFFTagParser::ITIFFSourceAccessor& source,
                                   const quor_velmic::VmPNX& image);
-    // For a file that was converted to be read: takes over what the conversion leaves out.
+    // For a source that is the conversion of a first-generation file: takes over from `original` what the
+    // conversion leaves out.
     void AddFromOriginal(TIFFTagParser::ITIFFSourceAccessor& original);
-    // The image has a current version. False when the image can't be described, or when something is too long
-    // for its place.
+    // Makes the header for an image that has a current version. Returns false when the image can't be
+    // described, or when something is too long for its place.
     [[nodiscard]] bool Build(quor_velmic::VmPNX& image, const std::string& software);
 
-    // Where all else in the file ends. Before the header is written; false when the file gets too long.
+    // Places the appendix behind all else in the file, which ends at `place`. To be called before the header
+    // is written, because that refers to the appendix. Returns false when the file gets too long.
     [[nodiscard]] bool PlaceAppendix(uint64_t place);
 
-    // The samples follow, and the directory of the versions follows these.
+    // In the file, the samples follow the header, and the directory of the versions follows these.
     std::span<uint8_t> GetHeader() { return m_header; }
-    // The end of the file; mostly empty.
+    // Mostly empty.
     std::span<const uint8_t> GetAppendix() const { return m_appendix; }
-    // Where the previews belong: empty so far.
+    // The room for the previews, which the caller fills.
     std::span<uint8_t> GetPreviewArea() { return Area(Preview); }
     std::span<uint8_t> GetThumbnailArea() { return Area(Thumbnail); }
 
@@ -72,7 +74,8 @@ private:
     std::span<uint8_t> Area(Section section);
     void Put(Section section, std::span<const uint8_t> bytes);
     void PutIfd(Section section, std::vector<quor_velmic::IfdEntry> entries, uint32_t next = 0);
-    // In the order of the tags. Values that the section has no room for go elsewhere.
+    // Sorts the entries by tag. Values that the section has no room for go elsewhere in the header, or to the
+    // appendix.
     void PutOpenIfd(Section section, std::vector<quor_velmic::IfdEntry> entries, uint32_t next = 0);
 
     void PutMainIfd(const quor_velmic::IVmImage& image, const std::string& software);
@@ -94,7 +97,7 @@ private:
     std::vector<uint8_t> m_header;
     uint32_t m_sparePlace = 0; // from here to the thumbnail, the header is free
     std::vector<uint8_t> m_appendix;
-    std::vector<size_t> m_appendixFields; // fields of the header that name places in it
+    std::vector<size_t> m_appendixFields; // positions of the header's fields that point into the appendix
     bool m_fits = true;
 };
 

@@ -128,10 +128,10 @@ WriterResult CPNXWriter::SaveTo(const std::string& path, const std::string& soft
     // What couldn't be read would be missing in the new file.
     if (HasReadError())
         return WriterUnreadable;
-    // Servers don't replace a file that is open.
+    // Some servers don't replace a file that is open.
     m_source.reset();
     m_original.reset();
-    // Whoever gives stars in this program from now on waits, and writes them into the new file.
+    // From now on, changes of the stars by this program wait until the new file is there.
     const XpClaim claim(XpGetFileNumber(m_place));
     TakeNewStars();
     if (const WriterResult result = WriteHeader(output))
@@ -218,8 +218,8 @@ WriterResult CPNXWriter::DevelopVersions()
     const VmSizeT<int> covering = GetCoveringSize(m_image->GetCropRect().GetSize(), size);
     double done = 0;
     WriterResult result = WriterDone;
-    // Each version is encoded while the next one develops. The work refers to its picture: one that it owned
-    // would be lost when there is no thread to be had.
+    // Each version is encoded while the next one develops. The lambda refers to its picture instead of owning
+    // it, or the picture would be lost when no thread can be started.
     std::optional<PXPixmapT> developed;
     std::future<WriterResult> encoding;
     const auto finishEncoding = [&] {
@@ -311,7 +311,8 @@ void CPNXWriter::TakeNewStars()
     const auto access = [](XpAbstractFile& file, bool write, uint32_t* stars) {
         return XpTiffTagManager::AccessRatingInPlace(&file, 0, write, stars, false) == XpOK;
     };
-    // Not from a copy: where files can only be read from start to end, that would take as long as the save.
+    // Without XpOpenStream, which copies files that can only be read from start to end: that would take as
+    // long as the save.
     const FileHandle source(m_place.IsThere() ? fopen(m_place.GetPath(), "rbe") : nullptr);
     VmSourceFile old(source.get());
     const std::span<uint8_t> header = m_header.GetHeader();

@@ -36,23 +36,25 @@ private:
     quor_velmic::WriterResult OpenSource(const std::string& path);
     quor_velmic::WriterResult SaveTo(const std::string& path, const std::string& software);
     bool HasReadError() const;
-    // Another program may have put a different picture under the name of the source.
+    // Checks that the source still has the samples of the image: another program may have put a different
+    // picture under its name.
     quor_velmic::WriterResult CheckSamples() const;
-    // Versions that look alike share a preview. The one that stands for it: the current one, or the first.
+    // Versions with the same settings share a preview. Returns the one among them that it is made for: the
+    // current version, or else the first.
     int FindPreviewOwner(int version) const;
-    // Takes the previews over that the old file has already, save for that of the current version, which has
-    // others in the header.
+    // Takes over the previews that the old file has already. That of the current version is always made anew,
+    // together with those in the header.
     void KeepPreviews();
     quor_velmic::WriterResult DevelopVersions();
     // Makes all previews of a version that has been developed.
     quor_velmic::WriterResult EncodeVersion(int index, PXPixmapT picture);
     quor_velmic::WriterResult CopySamples(XpFile& file);
-    // All that lies behind the samples.
+    // Writes all that lies behind the samples.
     quor_velmic::WriterResult WriteRest(XpFile& file);
-    // Puts the stars into the header that somebody has given the source since it was read, also on another
-    // computer.
+    // Puts the source's present stars into the header: they may have changed since it was read, also on
+    // another computer.
     void TakeNewStars();
-    // The last part of the file, which is closed then.
+    // Writes the header, which is the last part to be written, and closes the file.
     quor_velmic::WriterResult WriteHeader(XpFile& file);
     // The directory of the versions and what follows it.
     std::vector<std::vector<uint8_t>> VersionBlocks();
@@ -62,10 +64,10 @@ private:
     quor_velmic::IVmSaveCallback* m_callback = nullptr;
     XpChosenFile m_place; // of the source
     quor_velmic::FileHandle m_source;
-    quor_velmic::FileHandle m_original; // when the source is the conversion of a first-generation file
+    quor_velmic::FileHandle m_original; // the first-generation file, if m_source is its conversion
     CHeaderBuilder m_header;
-    std::atomic<bool> m_isStopped = false;        // nobody needs the samples any more
-    std::vector<std::vector<uint8_t>> m_previews; // of the versions that stand for themselves
+    std::atomic<bool> m_isStopped = false;        // ends CopySamples after a failure or cancellation
+    std::vector<std::vector<uint8_t>> m_previews; // by version; empty for those that share another's
 };
 
 } // namespace PNXWriter

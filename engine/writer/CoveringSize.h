@@ -4,8 +4,8 @@
 
 namespace quor_velmic {
 
-// How large a picture is made before the middle is cut out of it as its preview. Previews of the usual 3:2
-// show all of it: they get their own size.
+// Returns the size that a picture gets before its preview is cut out of the middle. Previews of the usual 3:2
+// show the whole picture, so for them it is the size of the preview.
 VmSizeT<int> GetCoveringSize(VmSizeT<int> picture, VmSizeT<int> preview);
 
 } // namespace quor_velmic

@@ -5,7 +5,7 @@
 
 namespace PNXWriter {
 
-// What the save of a raw file answers when one of its files has answered this.
+// Returns the result of saving a raw file when an operation on one of its files has ended with `result`.
 quor_velmic::WriterResult FileResult(XpResult result);
 
 } // namespace PNXWriter

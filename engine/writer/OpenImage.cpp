@@ -10,7 +10,7 @@
 namespace quor_velmic {
 namespace {
 
-// What couldn't be read counts as missing, be it a tag or all versions of the user's.
+// Fails after a read error, since the parser takes what it couldn't read for missing, even all versions.
 error OpenPNX(std::unique_ptr<IVmImage>& image, FILE* file)
 {
     auto raw = std::make_unique<VmPNX>();

@@ -11,8 +11,7 @@ namespace quor_velmic {
 
 class IVmSaveCallback;
 
-// The engine's way from files to images and back. None of these needs the started engine, and nothing is
-// thrown.
+// The engine's way from files to images and back. Only SaveAsPnx needs the started engine. Nothing is thrown.
 
 // Opens a picture of a VmImageType from a file that stays the caller's. The samples come with IVmImage::Load.
 // The image is null unless the result is 0.
@@ -23,7 +22,7 @@ class IVmSaveCallback;
 std::unique_ptr<VmUserParameter> ReadCurrentVersion(FILE* file);
 
 // Writes a raw file anew, with the versions that the image holds and previews developed from them. The source
-// may be the destination; it must still hold the samples of the image. A WriterResult.
+// may be the destination; it must still hold the samples of the image. Returns a WriterResult.
 [[nodiscard]] int SaveAsPnx(const std::string& destinationPath, const std::string& sourcePath,
                             const std::string& software, IVmImage* image, IVmSaveCallback* callback);
 

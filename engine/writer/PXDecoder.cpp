@@ -23,9 +23,9 @@ namespace {
 // How often both sides of a picture are halved tile by tile, while its pixels are in the processor's cache.
 struct Halvings
 {
-    // As often as PXPixmapT::Resize would, so that the same pixels come out. Tiles begin at large powers of
-    // two: where the area begins elsewhere, pairs lie in two tiles, and the whole picture must be there
-    // first.
+    // As often as PXPixmapT::Resize would, so that the same pixels come out. Tiles begin at multiples of
+    // large powers of two. Where the area begins elsewhere, some pairs of pixels lie in two tiles: then
+    // nothing is halved here, but the whole picture afterwards.
     Halvings(const VmRectT<int>& area, VmSizeT<int> size)
     {
         while (area.GetHeight() >> (rows + 1) >= size.height)

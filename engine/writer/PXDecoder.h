@@ -12,7 +12,8 @@ class VmUserParameter;
 
 namespace PNXWriter {
 
-// Is told the share of a development that is done, on the engine's threads, several at a time. False cancels.
+// Called with the share of a development that is done, by several of the engine's threads at the same time.
+// Returns false to cancel.
 using DevelopingProgress = std::function<bool(double fraction)>;
 
 // Develops a raw image in full size, waits for it and resizes it. Nothing when it was cancelled, could not

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int pieceRows = 32;
 
-// Of all four bytes at once, each rounded down.
+// Averages all four bytes at once, each rounded down.
 uint32_t Average(uint32_t a, uint32_t b)
 {
     return (a & b) + (((a ^ b) & 0xFEFEFEFE) >> 1);
@@ -68,7 +68,8 @@ PXPixmapT::PXPixmapT(int width, int height, VmContent content)
                   [this](int from, int to) { std::fill(Row(from), Row(to + 1), 0); });
 }
 
-// Halved rows stay where the first of their pair or their first half was, so all can be made at once.
+// The average of two rows takes the place of the upper one, and a narrower row the beginning of the old one.
+// So the threads can halve all rows at the same time.
 void PXPixmapT::HalveHeight()
 {
     m_height /= 2;

@@ -9,8 +9,8 @@
 
 namespace PNXWriter {
 
-// Averages of each pixel and the one below it, or beside it, rounded down. They take the place of the upper
-// row, or `count` places at the beginning of the row.
+// Average each pixel with the one below it, or beside it, and round down. The results replace the upper row,
+// or the first `count` pixels of the row.
 void HalveRows(uint32_t* upper, const uint32_t* lower, int count);
 void HalveColumns(uint32_t* row, int count);
 
@@ -18,7 +18,7 @@ void HalveColumns(uint32_t* row, int count);
 class PXPixmapT
 {
 public:
-    // Black, unless the caller will write every pixel. Throws std::bad_alloc.
+    // The picture is black, or undefined for callers that write every pixel. Throws std::bad_alloc.
     PXPixmapT(int width, int height, quor_velmic::VmContent content = quor_velmic::VmContent::Zeros);
 
     int GetWidth() const { return m_width; }
@@ -26,9 +26,9 @@ public:
     uint8_t* GetRow(int y) { return reinterpret_cast<uint8_t*>(Row(y)); }
     const uint8_t* GetRow(int y) const { return const_cast<PXPixmapT*>(this)->GetRow(y); }
 
-    // Halves as often as that leaves enough, and finds the rest between the neighbours.
+    // Halves the picture as often as it stays large enough, and then interpolates between neighbours.
     void Resize(int width, int height);
-    // To a rectangle inside the picture.
+    // Crops the picture to a rectangle that lies inside.
     void Crop(const quor_velmic::VmRectT<int>& area);
     // Makes the picture fit and centres it, with black bars where it is too small.
     void FitInto(int width, int height);

@@ -21,7 +21,7 @@ WriterResult EncodeJpeg(const PXPixmapT& picture, int quality, std::vector<uint8
         result = writer.Finish();
     if (result == XpOK)
         jpeg.assign(file.GetBuffer(), file.GetBuffer() + file.GetSize());
-    return result == XpErrFileDiskFull ? WriterNoMemory : FileResult(result); // where the file lies
+    return result == XpErrFileDiskFull ? WriterNoMemory : FileResult(result); // the file is in memory
 }
 
 WriterResult EncodeJpegFitting(const PXPixmapT& picture, size_t room, std::vector<uint8_t>& jpeg)

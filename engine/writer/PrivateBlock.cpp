@@ -20,9 +20,9 @@ constexpr uint16_t styleName = 0x7770;
 
 enum class Value
 {
-    Record, // what the engine develops with
-    Source, // as the source has it; else the preset, or without one what the engine develops with
-    Usual,  // as the source has it, if only for all styles; else what most cameras say
+    Record, // the preset, or without one what the engine develops with
+    Source, // as the source has it; else as for Record
+    Usual,  // as the source has it, for this style or for all; else what most cameras say
 };
 
 // Neighbouring tags of one kind share a row.
@@ -179,8 +179,8 @@ public:
     std::vector<IfdEntry> entries;
 
 private:
-    // The engine passes over many tags of older files and develops with values of its own. In the new file it
-    // would take them, and the picture would change.
+    // The engine ignores many tags of older files, and develops with values of its own. In the new file it
+    // would use those tags, and the picture would change.
     bool IsOld() const { return m_image.GetFormatVersion() < VmFormatVersion3210; }
 
     const TagEntry* FindStored(Value value, uint16_t tag) const
@@ -212,12 +212,12 @@ private:
     {
         switch (tag) {
         case 0x74C3: {
-            // Files name the column and the row behind the picture.
+            // In files, the right and bottom edges are the first column and row outside the picture.
             const VmRectT<int> crop = m_image.GetCropRect();
             return {crop.left, crop.top, crop.right + 1, crop.bottom + 1};
         }
         case 0x74C5: {
-            // The tint of sepia pictures, which one format leaves to the engine.
+            // The tint of sepia pictures. For format 3.0, the engine has one of its own.
             const Property* sepia = m_image.GetProperty(VmColorModeSepia);
             if (m_image.GetFormatVersion() != VmFormatVersion3200)
                 return {-18, 13};

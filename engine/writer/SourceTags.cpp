@@ -16,7 +16,8 @@ using quor_velmic::U16;
 using quor_velmic::U32;
 using TIFFTagParser::ITIFFSourceAccessor;
 
-// For the values of one table. No camera writes so much, and it would not fit into the new file.
+// The most bytes that the long values of one table may take; what goes beyond is left out. No camera writes
+// so much.
 constexpr uint64_t largestValues = 16 << 20;
 constexpr uint32_t mostStyles = 15;
 
@@ -32,7 +33,7 @@ bool ReadFrom(ITIFFSourceAccessor& file, const TagTable& parent, uint16_t tag, T
     return place && table.Read(file, place->field);
 }
 
-// Cameras that know the light of a style that they don't write.
+// Whether a camera leaves out the style "Sunset", by its model and the number of styles in its file.
 bool LacksSunsetStyle(uint32_t model, uint32_t styles)
 {
     return (model == 258 && styles == 13) || (model >= 259 && model <= 261 && styles == 7);
@@ -93,7 +94,7 @@ bool SourceTags::Read(ITIFFSourceAccessor& file)
 {
     if (!ReadTables(file))
         return false;
-    // Converted first-generation files say this of every picture.
+    // Converted first-generation files name this size for every picture.
     const TagEntry* const width = exif.Find(pixelWidth);
     const TagEntry* const height = exif.Find(pixelHeight);
     if (width && width->field == 640 && height && height->field == 480) {

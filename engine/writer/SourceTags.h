@@ -29,7 +29,7 @@ struct TagTable
     const TagEntry* Find(uint16_t tag) const;
 };
 
-// All that a KT2 container says about itself, read once to be written again.
+// What a raw file says about itself, read once to be written again.
 struct SourceTags
 {
     TagTable ifd0;
@@ -45,10 +45,10 @@ struct SourceTags
     TagTable privateTable;
     std::vector<TagTable> styles;
 
-    // False when the file lacks a table that it needs to be written again.
+    // False when a table that is needed to write the file again is missing, damaged or can't be read.
     [[nodiscard]] bool Read(TIFFTagParser::ITIFFSourceAccessor& file);
-    // These were read from the conversion of a first-generation file. Takes over what that file alone has:
-    // the given tags of its main directory, all of its Exif and GPS entries.
+    // For tags that were read from the conversion of a first-generation file: takes over the given tags of
+    // the original's main directory, the Exif entries that the conversion lacks, and all GPS entries.
     void AddFromOriginal(TIFFTagParser::ITIFFSourceAccessor& original, std::span<const uint16_t> mainTags);
 
 private:

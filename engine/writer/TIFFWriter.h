@@ -8,14 +8,14 @@
 
 namespace quor_velmic {
 
-// An IFD whose place in the file is still open: its offsets count from its own first byte. Tags are written
-// in ascending order.
+// An IFD that may stand anywhere in a file: its offsets count from its own first byte. Tags are written in
+// ascending order.
 class TIFFWriter
 {
 public:
     // A tag that is there already keeps its first value.
     void Add(IfdEntry entry);
-    // An entry with the place of a picture that is stored with the IFD.
+    // Adds an entry that points to a picture, which is stored with the IFD.
     void AddJpeg(uint16_t tag, std::vector<uint8_t> jpeg);
 
     std::vector<uint8_t> SerializeIFD() const;

@@ -105,7 +105,7 @@ std::vector<IfdEntry> CurrentVersionEntries(const VmUserParameter& settings)
 
 std::vector<uint8_t> VersionBlock(const VmUserParameter& settings, std::vector<uint8_t> preview)
 {
-    // Unlike the header, a version has 16 bits for each number of the shading. One below 0 needs them all.
+    // Unlike the header, a version stores the numbers of the shading in 16 bits, except negative ones.
     const auto isShortShading = [](const IfdEntry& entry) {
         return entry.tag >= 0x8030 && entry.tag <= 0x8032 && entry.value[2] == 0 && entry.value[3] == 0;
     };

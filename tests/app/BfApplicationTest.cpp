@@ -216,7 +216,7 @@ TEST_F(Application, TellsThatItsTextsAreMissing)
     EXPECT_EQ(error->GetMessage(), "Can't load Strings.xml");
 }
 
-// Quits while workers ask, and wait, and post.
+// Quits while threads ask questions, wait for answers and post events.
 using ApplicationThreads = Application;
 TEST_F(ApplicationThreads, QuitsInTheMiddleOfQuestions)
 {

@@ -96,8 +96,8 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Warnings/Preferences/", "s"},
 };
 
-// Literals that begin with one of these and a "/" are keys of the table. One that ends in "/" or holds a
-// placeholder is a family: the rest of the key is composed.
+// String literals in the code that begin with one of these and a "/" are keys of the table. One that ends in
+// "/" or holds a placeholder stands for several keys, whose rest the code adds.
 constexpr std::string_view sections[] = {
     "BatchDetail",
     "BatchDialog",

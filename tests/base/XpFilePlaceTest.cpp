@@ -10,7 +10,8 @@
 #include <sys/mount.h>
 #include <unistd.h>
 
-// Here the disk tells letter cases apart, and a save puts a new file into the place of one link only.
+// This disk makes a difference between letter cases. Hard links are files of their own, since a save replaces
+// only one of them.
 TEST(XpFilePlace, TellsFilesApartThatAreNotOne)
 {
     const ScratchFolder folder;
@@ -43,7 +44,7 @@ TEST(XpFilePlace, KnowsAFileInAFolderThatIsMountedTwice)
     const XpString file = folder.Write("a/IMG.JPG", "");
     const XpString other = folder.Write("b/IMG.JPG", "");
     const XpString beside = folder.Write("a/other.JPG", "");
-    constexpr int refused = 2; // by systems where only root may mount
+    constexpr int refused = 2; // the answer of systems where only root may mount
     ChildProcess child([&] {
         if (unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0 ||
             mount(folder / "a", folder / "b", nullptr, MS_BIND, nullptr) != 0)
@@ -62,6 +63,6 @@ TEST(XpFilePlace, TellsCardsApartThatWereExchanged)
     const ScratchFolder folder;
     XpFilePlace former(folder.Write("card/IMG.JPG", ""));
     const XpFilePlace present(folder.Write("other card/IMG.JPG", ""));
-    former.folder = present.folder; // they are numbered anew each time
+    former.folder = present.folder; // each card may give its folders the same numbers
     EXPECT_FALSE(XpIsSamePlace(former, present));
 }

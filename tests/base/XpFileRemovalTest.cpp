@@ -16,7 +16,7 @@
 
 namespace {
 
-// The desktop's folders of a user who has just moved in.
+// A new user, whose desktop hasn't made a Trash yet.
 class TrashTest : public testing::Test
 {
 protected:

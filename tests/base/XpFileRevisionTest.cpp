@@ -11,19 +11,19 @@
 #include <sys/stat.h>
 #include <thread>
 
-// As raw files that were copied together, of which some get stars.
+// The user copies many raw files at once, and gives stars to some of them.
 TEST(XpFileRevision, TellsOwnChangesAmongFilesThatWereWrittenInOneMoment)
 {
     const ScratchFolder folder;
     std::vector<std::string> names;
     for (int i = 0; i < 20; ++i)
         folder.Write(names.emplace_back(std::to_string(i) + ".KT2").c_str(), "");
-    for (const std::string& name : names) // some systems count finer while a folder gets new files
+    for (const std::string& name : names) // some systems have finer times while a folder gets new files
         folder.Write(name.c_str(), "0 stars");
     std::vector<XpString> before;
     for (const std::string& name : names)
         before.push_back(XpGetFileRevision(folder / name.c_str()));
-    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // and others slower
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // file times may change only every few ms
     for (size_t i = 0; i < names.size(); i += 2) {
         const XpOwnChange change(folder / names[i].c_str());
         folder.Write(names[i].c_str(), "3 stars");
@@ -34,8 +34,8 @@ TEST(XpFileRevision, TellsOwnChangesAmongFilesThatWereWrittenInOneMoment)
     EXPECT_FALSE(XpIsOwnChange(before[0], XpGetFileRevision(folder / "0.KT2")));
 }
 
-// There, the time of change is that when the server was last asked, and what was written gets its new date
-// later.
+// In places that Plasma's file manager has opened, a file's time of change is when the server was last asked,
+// and its date follows only some time after it was written.
 TEST(XpFileRevision, TellsInPlasmasPlacesWhetherAnotherProgramHasWritten)
 {
     const ScratchFolder folder;

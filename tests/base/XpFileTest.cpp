@@ -31,9 +31,9 @@
 
 namespace {
 
-// While it lives, a folder is as one on a server that the desktop's file manager shows: nobody changes a file
-// in place, also no new one, which can be opened again only a moment after it was closed. Of those that are
-// too large, nothing is kept, and nobody is told.
+// While this object lives, a folder behaves as one on a server that the desktop's file manager has opened:
+// files can't be changed in place. A new one can only be read a moment after it was closed, and one that is
+// too large is emptied without an error.
 class DesktopServer
 {
 public:
@@ -49,7 +49,7 @@ public:
 
     static const DesktopServer* Get() { return s_server; }
     static bool IsRunning() { return s_server; }
-    // 0, or the error number.
+    // Returns 0 if the file may be opened in this way, or else the error number.
     static int FindRefusal(const char* path, int flags)
     {
         return s_server && std::string_view(path).starts_with(s_server->m_folder)
@@ -268,7 +268,7 @@ TEST_P(EveryFile, AgreesWithPlainBytes)
     }
 }
 
-// It is made anew, and was whole at each moment.
+// A new file with all changes takes the place of the picture, which is whole at each moment.
 TEST(XpFile, KeepsAllChangesOnAServerThatAllowsNone)
 {
     const ScratchFolder folder;
@@ -370,7 +370,7 @@ TEST(XpFile, ReadsInAnyOrderWhatIsSentFromStartToEnd)
     EXPECT_EQ(ReadWholeFile(computer / "a.jpg"), "picture");
 }
 
-// Which may need minutes for a large one.
+// Such a server may need minutes for a large picture. Meanwhile, other programs can rename or replace it.
 TEST(XpFile, LeavesAnotherPictureThatGotTheNameOnSuchAServer)
 {
     const ScratchFolder folder;

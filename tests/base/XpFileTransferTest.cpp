@@ -37,7 +37,8 @@
 #include <utility>
 #include <vector>
 
-// For the tests that look: hears of each open file that is to be flushed to the disk, and may give an error.
+// Set by tests that watch the disk: called with each open file that is to be flushed, and returns 0 or the
+// error that fsync shall give.
 static std::function<int(int file)> flushObserver;
 
 extern "C" int fsync(int file)
@@ -60,7 +61,7 @@ mode_t PermissionsOf(const XpString& path)
     return StatusOf(path).st_mode & 0777;
 }
 
-// Only root can do so.
+// Does the work as another user, which only root can do.
 int RunAs(uid_t user, gid_t group, gid_t otherGroup, const std::function<int()>& work)
 {
     return ChildProcess(
@@ -107,12 +108,13 @@ TEST(XpReplaceFile, KeepsThePermissionsAndLinksOfTheTarget)
     EXPECT_EQ(PermissionsOf(target), 0664u);
 }
 
-// The desktop keeps tags and ratings there, and the system the rights of single users.
+// The desktop attaches tags and ratings to files, and the system the rights of single users.
 TEST(XpFileTransfer, KeepsWhatIsAttachedToAFile)
 {
     const ScratchFolder folder;
     const XpString picture = folder.Write("a.jpg", "old");
-    // Everybody may read, user 1234 may write too, the group may not: version, then kind, rights and number.
+    // Everybody may read, and the owner and user 1234 may also write. Such a list begins with its version;
+    // each entry has a kind, rights and the number of a user or group.
     constexpr int16_t rights[] = {2, 0,  1,  6,  -1, -1, 2,  6,  1234, 0,  4,
                                   4, -1, -1, 16, 6,  -1, -1, 32, 4,    -1, -1};
     if (setxattr(picture, "user.xdg.tags", "Sunset", 6, 0) != 0 ||
@@ -140,7 +142,7 @@ TEST(XpFileTransfer, GivesNewFilesTheRightsOfASharedFolder)
 {
     const ScratchFolder folder;
     const ScratchFolder card;
-    // User 1234 may do all, and everybody else nothing.
+    // The owner and user 1234 may do all, the group may only read, and others nothing.
     constexpr int16_t rights[] = {2, 0,  1,  7,  -1, -1, 2,  7,  1234, 0,  4,
                                   5, -1, -1, 16, 7,  -1, -1, 32, 0,    -1, -1};
     if (setxattr(folder.GetPath(), "system.posix_acl_default", rights, sizeof(rights), 0) != 0)
@@ -150,7 +152,7 @@ TEST(XpFileTransfer, GivesNewFilesTheRightsOfASharedFolder)
         EXPECT_GT(getxattr(folder / name, "system.posix_acl_access", list.data(), list.size()), 0) << name;
         return list;
     };
-    // As the system does it by itself.
+    // Compares the rights with those that the system itself gives to a new file.
     const auto expect = [&](const char* name, mode_t permissions) {
         ASSERT_EQ(close(open(folder / "other", O_WRONLY | O_CREAT | O_EXCL, permissions)), 0);
         EXPECT_TRUE(rightsOf(name) == rightsOf("other")) << name;
@@ -167,7 +169,7 @@ TEST(XpFileTransfer, GivesNewFilesTheRightsOfASharedFolder)
     }
 }
 
-// Who shares a private folder may not be on its list: that only names the others.
+// The list of a shared folder may name only the others, and not the folder's owner.
 TEST(XpFileTransfer, LetsTheOwnerOfASharedFolderUseWhatOthersPutThere)
 {
     if (geteuid() != 0)
@@ -188,7 +190,8 @@ TEST(XpFileTransfer, LetsTheOwnerOfASharedFolderUseWhatOthersPutThere)
         const ScratchFolder card;
         if (setxattr(folder.GetPath(), "system.posix_acl_default", c.list.data(), c.list.size() * 2, 0) != 0)
             GTEST_SKIP() << "this volume keeps no such lists";
-        // A group without rights may be handed on, too: a folder takes that over from the one above.
+        // A folder may hand on its group (set-group-ID) even if that has no rights: it has taken this over
+        // from the folder above.
         ASSERT_EQ(chmod(folder.GetPath(), c.groupRights ? 0777 : 02777), 0);
         ASSERT_EQ(chown(folder.GetPath(), anna, anna), 0);
         for (const auto& [name, permissions] : {std::pair("public.jpg", 0644), {"private.jpg", 0600}}) {
@@ -217,12 +220,12 @@ TEST(XpFileTransfer, LetsTheOwnerOfASharedFolderUseWhatOthersPutThere)
     }
 }
 
-// It knows only the user who has started it, and not the folder's owner.
+// A sandbox knows only the user who has started it, and not the folder's owner.
 TEST(XpFileTransfer, LetsNoStrangerIntoWhatASandboxPutsIntoASharedFolder)
 {
     constexpr uid_t anna = 1001, ben = 1002, stranger = 1003;
     const auto enterSandbox = [] {
-        (void)prctl(PR_SET_DUMPABLE, 1); // who was root can't write the next file otherwise
+        (void)prctl(PR_SET_DUMPABLE, 1); // else a process that was root can't write uid_map
         const std::string user = std::to_string(geteuid());
         const bool isInside = unshare(CLONE_NEWUSER) == 0;
         std::ofstream users("/proc/self/uid_map");
@@ -241,7 +244,7 @@ TEST(XpFileTransfer, LetsNoStrangerIntoWhatASandboxPutsIntoASharedFolder)
     EXPECT_EQ(RunAs(stranger, stranger, stranger, [&] { return FindRights(folder / "a.jpg"); }), 0);
 }
 
-// Somebody who isn't in the studio makes a folder there: what comes into it is still for all of them.
+// Somebody who isn't in the studio's group makes a folder there: what comes into it is still for the group.
 TEST(XpMakeDirectory, HandsOnTheGroupOfASharedFolder)
 {
     if (geteuid() != 0)
@@ -359,7 +362,7 @@ TEST(XpReplaceFile, LeavesAWholeFileWhenTheProcessIsKilled)
     }
 }
 
-// Memory cards and network volumes can't do that.
+// On memory cards and network volumes, every file has a name: there, the unfinished one stays.
 TEST(XpTempFile, LeavesNothingWhenTheProcessIsKilled)
 {
     const ScratchFolder folder;
@@ -476,7 +479,7 @@ TEST(XpTempFile, WaitsInPlasmasPlacesUntilThePictureIsRead)
     EXPECT_EQ(ReadWholeFile(picture), "new");
 }
 
-// The old picture may have gone with its server: nobody knows until that is back.
+// When the server goes during a save, it may have lost the old picture: the new one must stay.
 TEST(XpTempFile, StaysWhenItsServerGoes)
 {
     const ScratchFolder folder;
@@ -493,7 +496,7 @@ TEST(XpTempFile, StaysWhenItsServerGoes)
     EXPECT_EQ(folder.List(), "share share/tmp_0.tmp ");
 }
 
-// A folder may be a whole memory card: beside it lies another disk.
+// The folder may be a whole memory card: a file beside it would be on another disk.
 TEST(XpTempFile, LiesInTheFolderOfTheFileThatItReplaces)
 {
     const ScratchFolder folder;
@@ -506,7 +509,8 @@ TEST(XpTempFile, LiesInTheFolderOfTheFileThatItReplaces)
     EXPECT_EQ(place.parent_path(), folder.GetPath().c_str());
 }
 
-// As the desktop calls such volumes. These folders are none, but its program renames there, too.
+// The desktop gives such names to its volumes. These folders are none, but its program renames files in them,
+// too.
 TEST(RenameOnDesktopVolume, NeitherReplacesNorLosesAnything)
 {
     const ScratchFolder folder;
@@ -684,10 +688,10 @@ TEST(XpCopyPath, KeepsContentTimesAndPermissions)
     EXPECT_TRUE(S_ISREG(StatusOf(folder / "card.jpg").st_mode));
 }
 
-// Whoever copies a memory card then erases it.
+// Users often erase a memory card as soon as it is copied.
 TEST(XpCopyPath, IsDoneWhenTheDiskHasThePictureAndItsName)
 {
-    // Some servers refuse, a few only what isn't open for writing.
+    // Some servers flush nothing (EINVAL), and a few only files that are open for writing (else EBADF).
     for (const int error : {0, EINVAL, EBADF, EIO}) {
         for (int failing = 1; failing <= 3; ++failing) {
             const bool isLost = error == EIO || (error == EBADF && failing == 1);
@@ -711,7 +715,7 @@ TEST(XpCopyPath, IsDoneWhenTheDiskHasThePictureAndItsName)
     }
 }
 
-// Whoever has saved pictures onto a memory card pulls it out.
+// Users often pull out a memory card as soon as pictures are saved onto it.
 TEST(XpPlaceFile, IsDoneWhenTheDiskHasTheName)
 {
     // A disk that has failed can often still be read.
@@ -749,7 +753,7 @@ TEST_F(OtherVolume, TakesFilesFoldersAndReplacements)
 {
     const XpString picture = m_here.Write("a/x.jpg", "picture");
     EXPECT_EQ(XpMovePath(m_here / "a", m_there / "b"), XpOK);
-    EXPECT_EQ(XpMovePath(m_there / "b/x.jpg", picture), XpErrFileCopyMove); // the folder went
+    EXPECT_EQ(XpMovePath(m_there / "b/x.jpg", picture), XpErrFileCopyMove); // its folder has been moved away
     EXPECT_EQ(XpMovePath(m_there / "b/x.jpg", m_here / "x.jpg"), XpOK);
     EXPECT_EQ(m_here.List(), "x.jpg ");
     EXPECT_EQ(m_there.List(), "b ");
@@ -758,7 +762,7 @@ TEST_F(OtherVolume, TakesFilesFoldersAndReplacements)
     EXPECT_EQ(ReadWholeFile(m_here / "x.jpg"), "newer");
 }
 
-// On a FAT card, a file with a new name is empty until then.
+// On a FAT card, a file that got a new name is empty until it is flushed again.
 TEST_F(OtherVolume, HoldsWhatHasComeWhenItIsPulledOut)
 {
     for (const char* name : {"moved", "replaced"}) {
@@ -778,7 +782,7 @@ TEST_F(OtherVolume, HoldsWhatHasComeWhenItIsPulledOut)
     }
 }
 
-// From then on it can only be read.
+// A disk that has failed can often only be read from then on.
 TEST_F(OtherVolume, TakesNoPictureWhenItFailsMeanwhile)
 {
     const XpString source = m_here.Write("a.jpg", "picture");
@@ -788,7 +792,7 @@ TEST_F(OtherVolume, TakesNoPictureWhenItFailsMeanwhile)
     EXPECT_EQ(ReadWholeFile(source), "picture");
 }
 
-// All memory cards have the same names, and come to the same place.
+// Memory cards hold files of the same names, and appear at the same path.
 TEST_F(OtherVolume, GetsAllFromOneCardAndTakesNothingFromTheNext)
 {
     struct Case
@@ -805,7 +809,7 @@ TEST_F(OtherVolume, GetsAllFromOneCardAndTakesNothingFromTheNext)
                     cards.Write(XpJoinPath(card, file), card[0] == 'c' ? "first" : "other");
             const std::string before = cards.List();
             bool isSwapped = false;
-            flushObserver = [&](int) { // the disk still takes the first file
+            flushObserver = [&](int) { // the cards are exchanged while the first file is flushed
                 if (!std::exchange(isSwapped, true))
                     cards.SwapFolders("card", "other card");
                 return 0;
@@ -821,7 +825,7 @@ TEST_F(OtherVolume, GetsAllFromOneCardAndTakesNothingFromTheNext)
         }
 }
 
-// By another program, or by a server whose answer got lost.
+// Another program may delete the original, or a server does so when asked, and its answer gets lost.
 TEST_F(OtherVolume, KeepsAPictureWhoseOriginalIsDeletedMeanwhile)
 {
     const XpString source = m_here.Write("a.jpg", "picture");
@@ -837,11 +841,11 @@ TEST_F(OtherVolume, KeepsAPictureWhoseOriginalIsDeletedMeanwhile)
 TEST_F(OtherVolume, GetsNoHalfPictureWhileItIsScanned)
 {
     const XpString picture = m_here.Write("a.tif", "half");
-    const Descriptor viewer(open(picture, O_RDONLY | O_CLOEXEC)); // is no obstacle
+    const Descriptor viewer(open(picture, O_RDONLY | O_CLOEXEC)); // readers don't prevent the move
     Descriptor scanner(open(picture, O_WRONLY | O_APPEND | O_CLOEXEC));
     EXPECT_EQ(XpMovePath(picture, m_there / "a.tif"), XpErrFileAlreadyOpen);
     EXPECT_EQ(m_there.List(), "");
-    EXPECT_EQ(XpMovePath(picture, m_here / "b.tif"), XpOK); // the rest follows
+    EXPECT_EQ(XpMovePath(picture, m_here / "b.tif"), XpOK); // the scanner goes on writing there
     EXPECT_EQ(write(scanner, " rest", 5), 5);
     EXPECT_TRUE(scanner.Close());
     EXPECT_EQ(XpMovePath(m_here / "b.tif", m_there / "b.tif"), XpOK);
@@ -863,7 +867,7 @@ TEST_F(OtherVolume, GetsAPictureThatHasJustBeenRated)
     EXPECT_EQ(XpMovePath(picture, m_there / "a.jpg"), XpOK);
 }
 
-// They may say of every file what the system says here.
+// Such servers may give no lease for any file, as the system does here for one that is open for writing.
 TEST_F(OtherVolume, GetsPicturesFromServersThatGiveNoLeases)
 {
     const XpString picture = m_here.Write("a.jpg", "picture");
@@ -872,7 +876,7 @@ TEST_F(OtherVolume, GetsPicturesFromServersThatGiveNoLeases)
     EXPECT_EQ(XpMovePath(picture, m_there / "a.jpg"), XpOK);
 }
 
-// It sends the whole file each time.
+// A camera sends the whole file each time it is opened.
 TEST_F(OtherVolume, GetsEachPictureOfACameraOnce)
 {
     const XpString picture = m_here.Write("gvfs/gphoto2:host=camera/a.jpg", "picture");
@@ -912,8 +916,8 @@ TEST(XpFinderTransfer, ReplacesOnlyItemsOfTheSameName)
     folder.Write("a/z/outer.jpg", "new");
 
     EXPECT_EQ(XpCopyFile(moved, folder / "b/y.jpg", true), XpOK);
-    EXPECT_EQ(ReadWholeFile(folder / "b/x.jpg"), "old");       // not on the way to another name
-    EXPECT_EQ(XpFinderMoveFiles({moved}, folder / "a"), XpOK); // where it is
+    EXPECT_EQ(ReadWholeFile(folder / "b/x.jpg"), "old");       // a copy with another name leaves it alone
+    EXPECT_EQ(XpFinderMoveFiles({moved}, folder / "a"), XpOK); // into the folder where it is
     EXPECT_EQ(ReadWholeFile(moved), "new");
     EXPECT_EQ(XpCopyFile(moved, folder / "b/x.jpg", true), XpOK);
     EXPECT_EQ(ReadWholeFile(folder / "b/x.jpg"), "new");

@@ -43,7 +43,8 @@ TEST(XpFolderWatch, TellsWhatHasChanged)
     fs::permissions(folder, fs::perms::owner_all);
     (void)home.Write("folder/inner/d", "more");
     EXPECT_EQ(Join(watch.Wait(stop.get_token())), "a b c e f h i j ");
-    // Linking a finished file into the folder would tell nobody.
+    // XpWriteWholeFile must not link a finished file into the folder: it would pass for one that is still
+    // being written.
     EXPECT_EQ(XpWriteWholeFile(home / "folder/g", "new"), XpOK);
     const auto written = watch.Wait(stop.get_token());
     EXPECT_TRUE(written && written->names.contains("g"));

@@ -20,7 +20,7 @@ TEST(XpLocale, FollowsTheUsersSystem)
             "source", std::string("LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \".\"\ngrouping 3;3\n"
                                   "END LC_NUMERIC\nLC_TIME\nd_fmt \"") +
                           date + "\"\nEND LC_TIME\n");
-        // It warns about what the source leaves out, and says so in its exit status.
+        // localedef warns about what the source leaves out, also in its exit status.
         (void)!std::system("localedef -c -i " + source + " " + (folder / "fr_XX") + " >/dev/null 2>&1");
         ChildProcess child([&, expected = expected] {
             unsetenv("LANGUAGE");
@@ -30,7 +30,7 @@ TEST(XpLocale, FollowsTheUsersSystem)
             EXPECT_STREQ(locale.decimalSeparator, ",");
             EXPECT_STREQ(locale.dateTimeFormat, expected);
             EXPECT_STREQ(locale.language, "fr");
-            // One that this machine doesn't have takes nothing else with it.
+            // A category whose locale this machine doesn't have leaves the others alone.
             unsetenv("LC_ALL");
             setenv("LANG", "fr_XX", 1);
             setenv("LC_NUMERIC", "missing", 1);

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-// What stays of each piece would add up until the system refuses memory.
+// If a part of each piece stayed mapped, these parts would add up until the system refuses memory.
 TEST(XpMappedMemory, GivesAllBack)
 {
     const auto countPages = [] {

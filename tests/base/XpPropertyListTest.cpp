@@ -38,7 +38,7 @@ void AddString(XpIniDict& root, const char* key, const XpString& text)
     ASSERT_EQ(root.AddElement(key, XpIniNodeString, reinterpret_cast<uintptr_t>(text.c_str())), XpOK);
 }
 
-// As the path of a file from an old disc may be.
+// Not valid as UTF-8, as the path of a file from an old disc may be.
 constexpr const char* oddText = "img\xff\x01\xed\xa0\x80\xef\xbf\xbd\x46\x43.kt2";
 
 void Fill(XpIniDict& root)
@@ -363,7 +363,7 @@ TEST(XpPropertyList, DecimalCommaOfTheUserStaysOutOfFiles)
     const ScratchFolder folder;
     const XpString source = folder.Write("source", "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \".\"\n"
                                                    "grouping 3;3\nEND LC_NUMERIC\n");
-    // It warns about the categories that are not there, and says so in its exit status.
+    // localedef warns about the categories that are not there, also in its exit status.
     (void)!std::system("localedef -c -i " + source + " " + (folder / "comma") + " >/dev/null 2>&1");
     ChildProcess child([&] {
         setenv("LOCPATH", folder.GetPath(), 1);

@@ -13,7 +13,7 @@
 
 namespace {
 
-// A run of the program with its settings in a folder: a process reads them once.
+// Does the work in a new process with its settings in this folder, since a process reads them only once.
 template <typename Work>
 int RunProgram(const ScratchFolder& folder, const Work& work)
 {
@@ -122,7 +122,7 @@ TEST(XpUserDefaults, DamagedFileGetsBackWhatIsKnown)
     int value = 0;
     EXPECT_TRUE(XpUserDefaults(path).Get("4.0/a", &value));
     EXPECT_EQ(value, 1);
-    // Somebody may still find something in them.
+    // Damaged files are kept: somebody may still find something in them.
     EXPECT_EQ(ReadWholeFile(folder / "Defaults.xml.damaged"), "half a fi");
     EXPECT_EQ(ReadWholeFile(folder / "Defaults.xml.damaged2"), "half");
 }

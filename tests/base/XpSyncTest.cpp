@@ -83,7 +83,7 @@ TEST(XpSyncThreads, MutexIsRecursiveAndKnowsItsOwner)
     EXPECT_EQ(OnAnotherThread(tryLock), XpOK);
 }
 
-// Not among the threads' suites: their sanitizer takes the refused unlock itself for a fault.
+// Not in XpSyncThreads: the thread sanitizer takes the refused unlock itself for a fault.
 TEST(XpCriticalSection, RefusesAnUnlockByAStranger)
 {
     XpCriticalSection section;
@@ -160,8 +160,8 @@ TEST(XpSyncThreads, WaitingWriterHoldsBackReadersUntilItGivesUp)
         asked = true;
         EXPECT_EQ(lock.LockTimeout(2), XpErrSyncBusy);
     });
-    // Readers pass until the writer waits. The one held back then must go on when the writer gives up,
-    // although nothing else happens to the lock.
+    // Readers pass until the writer waits. A reader that is then held back must go on when the writer gives
+    // up, although nothing else happens to the lock.
     while (lock.TryRdLock() == XpOK) {
         EXPECT_EQ(lock.Unlock(), XpOK);
         std::this_thread::yield();

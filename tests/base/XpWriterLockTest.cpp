@@ -19,7 +19,7 @@
 
 namespace fs = std::filesystem;
 
-// One of them has died while it had the lock.
+// Another writer has died while it had the lock.
 TEST(XpWriterLockThreads, LetsOneWriteAtATimeAndIsTakenFromTheDead)
 {
     const ScratchFolder folder;
@@ -68,7 +68,7 @@ TEST(XpWriterLockThreads, IsLeftToASlowOwner)
     EXPECT_TRUE(isOver);
 }
 
-// Whoever quits soon after a crash would else hear that his stars are not saved.
+// Otherwise, users who quit soon after a crash would hear that their stars are not saved.
 TEST(XpWriterLock, IsTakenAtOnceFromADeadProgramOfThisUserOnly)
 {
     for (const bool isOfOthers : {false, true}) {

@@ -155,7 +155,8 @@ TEST(XpImageIoTiff, WritesWhatItAndOthersRead)
     }
 }
 
-// As a maker note that could not be read. Many programs share the reader that would refuse the file.
+// A maker note that could not be read would leave an empty tag. Many programs share a reader that refuses
+// such files.
 TEST(XpImageIoTiff, WritesNoEmptyTags)
 {
     const auto tags = MakeSourceTags({60, 40});
@@ -298,7 +299,7 @@ TEST(XpImageIoJpegYCbCr, LinksTheScreenPictureBehindTheFirst)
     EXPECT_EQ(LookAt(*codec.Load(&inner, 0, 1, nullptr, false, false)), "RGBW");
 }
 
-// A JPEG file has 64 KB for them.
+// A JPEG file has 64 KB for all its tags.
 TEST(XpImageIoJpegYCbCr, LeavesOutTheLargestTagsOfOtherPrograms)
 {
     XpPixmapYCbCr8 picture;
@@ -331,7 +332,7 @@ TEST(XpImageIoJpegYCbCr, LeavesOutTheLargestTagsOfOtherPrograms)
     }
 }
 
-// TIFF files have a tag for them, JPEG files a place among the resources of editors.
+// TIFF files have a tag for captions, JPEG files a place among the resources of editors.
 TEST(XpImageIoJpegYCbCr, WritesCaptionsWhereOthersLookForThem)
 {
     XpPixmapYCbCr8 picture;
@@ -359,8 +360,8 @@ TEST(XpImageIoJpegYCbCr, WritesCaptionsWhereOthersLookForThem)
     }
 }
 
-// What editors have written about the old file: an orientation in XMP, which they believe, a small copy of it
-// between two other resources, and its tiles.
+// What editors have written about the old file is wrong for the new one: the orientation in XMP, which they
+// believe, a small copy between two other resources, and the tiles.
 TEST(Export, DescribesTheNewPicture)
 {
     const std::string name("http://ns.adobe.com/xap/1.0/\0", 29);

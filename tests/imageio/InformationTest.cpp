@@ -228,7 +228,7 @@ TEST(XpImageProperty, TellsCameraLensAndStars)
     EXPECT_FALSE(XpImageProperty().LoadThumbnails(folder / "missing.jpg"));
 }
 
-// What begins otherwise than a directory of ours is not read as one.
+// The notes of other makers begin otherwise than our directories, and are not read as such.
 TEST(XpImageProperty, TakesNothingFromTheNotesOfOtherMakers)
 {
     const ScratchFolder folder;
@@ -283,7 +283,7 @@ TEST(XpImageProperty, TellsOrientationSizeAndDates)
     EXPECT_FALSE(property.Open(folder.Write("b.jpg", "no picture")));
     EXPECT_FALSE(property.Open(folder / "missing.jpg"));
     for (size_t length = 0; length < jpeg.size(); length += 97) {
-        // None of these ends the program or takes long.
+        // No damaged file may end the program or take long.
         static_cast<void>(property.Open(folder.Write("cut.jpg", jpeg.substr(0, length))));
         static_cast<void>(property.Open(folder.Write("cut.tif", jpeg.substr(12, length))));
     }

@@ -24,7 +24,7 @@ inline std::string MakeQuarters(XpSize size)
     return rgb;
 }
 
-// "RGBW" for an upright picture: from the top left to the bottom right.
+// Returns the colours of the quarters from the top left to the bottom right: "RGBW" for an upright picture.
 template <class Pixmap>
 std::string LookAt(const Pixmap& picture)
 {
@@ -39,7 +39,7 @@ std::string LookAt(const Pixmap& picture)
     return corners;
 }
 
-// And closes it.
+// Returns the bytes of a profile, and closes it.
 inline std::string SaveProfile(cmsHPROFILE profile)
 {
     cmsUInt32Number size = 0;
@@ -50,7 +50,7 @@ inline std::string SaveProfile(cmsHPROFILE profile)
     return bytes;
 }
 
-// As editors give it to grey pictures.
+// Returns a profile such as editors give to grey pictures.
 inline std::string MakeGreyProfile(double gamma)
 {
     cmsToneCurve* const curve = cmsBuildGamma(nullptr, gamma);
@@ -121,7 +121,7 @@ inline std::string EncodeQuarters(XpSize size, const std::vector<JpegSegment>& s
     return {file.GetBuffer(), size_t(file.GetSize())};
 }
 
-// Looks like the bytes of a string while a codec reads them.
+// A file in memory that keeps its bytes itself.
 class FileOf : public XpMemoryFile
 {
 public:

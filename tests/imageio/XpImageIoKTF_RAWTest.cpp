@@ -62,7 +62,7 @@ TEST(XpImageIoKTF_RAW, ShowsThePreviewsOfRawFiles)
     ASSERT_TRUE(thumbnail);
     EXPECT_EQ(SizeOf(*thumbnail), (XpSize{160, 106}));
 
-    // Cameras say only of the picture how it is turned.
+    // Cameras only tell how the picture is turned, and not its thumbnail.
     RawFile turned = MakeRaw({808, 540}, {160, 120}, 8);
     turned.thumbnail.Remove(274);
     EXPECT_EQ(LookAt(*codec.LoadThumbnail(Save(folder, "d.pnx", turned))), "GWRB");

@@ -18,7 +18,7 @@
 #include <thread>
 #include <unistd.h>
 
-// For the test that looks: answers in the place of the disk, with 0 or an error number.
+// Set by the test that watches the disk: answers instead of fsync, with 0 or an error number.
 static std::function<int()> flush;
 
 extern "C" int fsync(int file)
@@ -29,7 +29,7 @@ extern "C" int fsync(int file)
     return errno == 0 ? 0 : -1;
 }
 
-// Before anything is written, in the same way.
+// Set by a test: called before anything is written into a file.
 static std::function<void()> beginWriting;
 
 extern "C" ssize_t write(int file, const void* data, size_t count)
@@ -144,7 +144,7 @@ TEST(XpImageIo, ChangesValuesInsideTheFile)
     }
 }
 
-// A scan tells only this one.
+// A scanned picture often has no other date than that of its last change.
 TEST(XpImageIo, LeavesTheOnlyDateOfAPictureWhenItIsTurned)
 {
     const ScratchFolder folder;
@@ -193,7 +193,7 @@ TEST(XpImageIo, GivesUpWhatNobodyWaitsForAnyMore)
     EXPECT_LT(user.lastPercent, 90);
 }
 
-// All that are selected are turned at the same time.
+// All selected pictures are turned at the same time, and some may be names of one file.
 TEST(XpImageIoThreads, TurnAPictureOnceForEachOfItsNames)
 {
     const ScratchFolder folder;
@@ -218,7 +218,7 @@ TEST(XpImageIoThreads, TurnAPictureOnceForEachOfItsNames)
     }
 }
 
-// Editors believe their own copy of it.
+// Editors believe the copy of the orientation that they keep in XMP.
 TEST(XpImageIo, TurnsTheOrientationInXmpToo)
 {
     const ScratchFolder folder;
@@ -285,7 +285,7 @@ TEST(XpImageIo, KeepsTheRatingInTheMakerNote)
     EXPECT_EQ(codec.SetRating(folder / "none.ktf", 4), XpErrImageTagMissing) << "not even opened";
 }
 
-// The label file takes them for done from then on.
+// As soon as a change is reported, the label file takes it for done.
 TEST(XpImageIo, HasChangesOnTheDiskBeforeItTellsSo)
 {
     const ScratchFolder folder;

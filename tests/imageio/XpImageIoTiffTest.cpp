@@ -283,7 +283,7 @@ TEST(XpImageIoTiff, ReadsFilesOfOtherPrograms)
     }
 }
 
-// Else a save would put the copy into the place of the picture.
+// Otherwise, a save would put the small copy into the place of the picture.
 TEST(XpImageIoTiff, ReadsThePictureAndNotItsSmallCopy)
 {
     const ScratchFolder folder;
@@ -409,7 +409,7 @@ TEST(XpImageIoTiff, ScalesWhileReadingAsItDoesAfterwards)
         ASSERT_EQ(SizeOf(*scaled), SizeOf(*expected));
         EXPECT_EQ(std::memcmp(scaled->buffer, expected->buffer, size_t(expected->bytes)), 0) << width;
     }
-    // One that lies on its side is made lower first.
+    // A picture that lies on its side is made lower first.
     FileOf turned(
         Picture{.size = size}.Write(noise, [](TagSet& tags) { tags.Set(274, TagType::Short, {6}); }));
     const auto scaled = codec.LoadScaled(&turned, 0, {1000, 100}, nullptr, true, true);
@@ -423,8 +423,8 @@ TEST(XpImageIoTiff, ScalesWhileReadingAsItDoesAfterwards)
     EXPECT_LE(largest, 1);
 }
 
-// Comments in Unicode have the order of the file. Captions are bytes, though programs call them numbers; some
-// have written them as such.
+// Comments in Unicode have the byte order of the file. Captions are bytes, though their tag says that they
+// are numbers; some programs have even swapped them like numbers.
 TEST(XpImageIoTiff, SavesBigEndianFilesInTheirOrder)
 {
     const std::vector<unsigned char> pixels{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};

@@ -44,7 +44,8 @@ XpResult Encode(XpAbstractFile* file, XpJpegInput input, std::string_view pixel,
     return writer.Finish();
 }
 
-// As programs do that know no profile. Most of them write the inks inverted, and say so by a marker.
+// Writes a picture in printing inks as programs do that know no profile. Most of them write the inks
+// inverted, and say so by a marker.
 std::vector<unsigned char> EncodeInks(const std::array<unsigned char, 4>& inks, bool isInverted)
 {
     std::vector<unsigned char> row;
@@ -137,7 +138,7 @@ TEST(XpJpeg, ReadsInksWithoutAProfile)
         ASSERT_EQ(reader.Start(XpJpegPixels::RGB), XpOK);
         std::vector<unsigned char> row(size_t{pictureWidth} * 3);
         ASSERT_EQ(reader.ReadRow(row.data()), XpOK);
-        // Orange, of which they were made.
+        // The inks were made of this orange.
         EXPECT_NEAR(row[0], 200, 2) << isInverted;
         EXPECT_NEAR(row[1], 100, 2) << isInverted;
         EXPECT_NEAR(row[2], 50, 2) << isInverted;

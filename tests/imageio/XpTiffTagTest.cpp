@@ -248,7 +248,7 @@ TEST(XpTiffTagManager, KeepsValuesOfEveryKnownType)
     }
 }
 
-// As in private tags, whose type alone tells what they are.
+// Only the type of a private tag tells that it holds a directory.
 TEST(XpTiffTagManager, KeepsDirectoriesOfUnknownTags)
 {
     XpTiffTagManager tags;

@@ -29,7 +29,8 @@ TEST(ColorProfiles, OfTheProgramHaveTheNamesThatReadersKnow)
 
 TEST(ColorProfiles, GiveOtherProgramsTheRightColours)
 {
-    // White, and a middle grey of the power curve or of sRGB, as lightness and two colour axes.
+    // The lightness of a middle grey, which follows from the profile's curve. White must be 100, and both
+    // without colour.
     const std::pair<const char*, double> profiles[] = {
         {"WideGamutRGB.icc", 54.0},
         {"Quor_AdobeRGB_1998.icc", 54.0},

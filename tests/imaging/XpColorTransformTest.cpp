@@ -11,8 +11,8 @@
 
 namespace {
 
-// Of a scanner: a linear one, or one whose light comes from a table or even from a cube of measured colours.
-// Older cubes count otherwise, and the blackest paper isn't black.
+// The kinds of scanner profiles: linear, with a table for the light, or with a cube of measured colours. Old
+// cubes have other numbers for the same colours, and here their darkest colour isn't black.
 enum class Scanner
 {
     Linear,
@@ -56,7 +56,7 @@ std::string MakeProfile(Scanner scanner)
 
 } // namespace
 
-// As Little CMS converts numbers with a fraction, which it doesn't round on their way.
+// Compares with Little CMS, which doesn't round floating-point numbers on their way.
 TEST(XpColorTransform, GivesEachPixelTheNearestSamples)
 {
     constexpr int count = 64 * 64 * 64;

@@ -31,7 +31,7 @@ TEST(VmPreviewKernel, ConvertsARowAsSinglePixels)
             ConvertRGB16ForColorSpace(space, sample(0), sample(1), sample(2), &r, &g, &b);
             expected.push_back(static_cast<uint32_t>(r | g << 8 | b << 16));
         }
-        expected.push_back(7); // belongs to others
+        expected.push_back(7); // the pixel behind the row must stay as it is
         const XpColorSteps steps = XpGetColorSteps(space);
         WithEveryKernelSet([&] {
             std::vector<uint32_t> pixels(count + 1, 7);

@@ -58,7 +58,7 @@ LensCorrection Remedy(const Lens& lens)
     return remedy;
 }
 
-// Where the lens takes the light of a sensor place from, as a factor of its radius (1 in the corner).
+// The light for a place on the sensor comes from `Factor` times its radius, which is 1 in the corner.
 class LensMap
 {
 public:
@@ -265,7 +265,7 @@ void DescribeNoise(RawFile& file, int iso)
     set(0x78C9, {64, 64, 64, detail, detail, detail, 8184, 8184, 8184});
     set(0x78D2, {0, 0, 0, 500, 500, 512});
     set(0x78D8, {floor, floor, floor, floor, 0, 0, 0, 0});
-    // Up to here there is little to gain, and fine lines to lose.
+    // Up to ISO 200, noise reduction would gain little, and lose fine lines.
     set(0x78A0, {iso > 200, iso > 200});
     if (iso >= 800)
         file.AddChromaNoiseReduction();

@@ -14,7 +14,7 @@ struct Lens
     int longest = 0;
     int aperture = 20;
     int longAperture = 0;
-    // Shows straight lines as barrels with coloured edges; the file then holds the remedy.
+    // Bends straight lines outwards and colours edges; the file then holds the correction.
     bool isBent = false;
 };
 
@@ -28,7 +28,7 @@ struct Shot
         formatVersion = version;
         packing = packingKind;
     }
-    // A place of the scene for the middle of the picture, and how much closer than usual.
+    // Puts a place of the scene into the middle of the picture, this much closer than usual.
     void LookAt(float x, float y, float closer)
     {
         centreX = x;

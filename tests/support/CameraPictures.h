@@ -8,7 +8,7 @@
 
 #include <string>
 
-// As cameras store it inside their files: without information of its own.
+// A small JPEG picture as cameras store it inside their files, without information of its own.
 inline std::vector<uint8_t> MakeThumbnail()
 {
     const std::vector<uint8_t> row(size_t{160} * 4, 128);

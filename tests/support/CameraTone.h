@@ -5,8 +5,8 @@
 
 // How the cameras turn light into tones, in two steps as the engine does it. Tones run from 0 to 1023.
 
-// The first step follows the eye. Light counts in the engine's levels, of which the sensor delivers 6044;
-// from 6050 on the tone is above its limit.
+// The first step follows the eye. Light counts in the engine's levels. The sensor delivers up to 6044, which
+// just stays within the tones.
 inline float EncodeLevel(float level)
 {
     const float light = level / 4088;
@@ -16,7 +16,7 @@ inline float EncodeLevel(float level)
 // What a white sheet in the main light gives.
 constexpr float levelOfWhite = 5100;
 
-// Where the second step leaves the shadows and how much it lifts what is brighter.
+// The second step keeps tones up to toneKnee / 16, and stretches those above by 64 / toneKneeStep.
 constexpr int toneKnee = 2048;
 constexpr int toneKneeStep = 53;
 

@@ -20,7 +20,7 @@ ChildProcess::ChildProcess(const std::function<int()>& work)
     if (m_process < 0)
         throw std::runtime_error("no child process");
     if (m_process == 0) {
-        [&]() noexcept { *m_result = work(); }(); // or it would go on with the tests of its parent
+        [&]() noexcept { *m_result = work(); }(); // an exception must not lead to the parent's tests
         _exit(0);
     }
 }

@@ -20,11 +20,12 @@ public:
     // Ends it at once wherever it is, as a power cut would.
     void Kill();
 
-    // For the work itself. Files then grow to this size only, and writes beyond it fail as on a full disk.
+    // To be called by the work: files grow to this size only, and writes beyond it fail as on a full disk.
     static void LimitFileSize(int64_t bytes);
-    // It then gets only so much memory beside what it has. Not for the sanitizers, which need their own.
+    // To be called by the work: it gets only this much memory beside what it has. Not for the sanitizers,
+    // which need more.
     static void LimitMemory(int64_t bytes);
-    // Permissions do not bind root: a test of them gives it up first.
+    // To be called by the work when it tests permissions, which do not bind root.
     static void GiveUpRoot();
 
 private:

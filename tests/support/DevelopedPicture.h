@@ -9,7 +9,7 @@
 #include <cstdint>
 #include <vector>
 
-// Develops a loaded image with the started engine and holds the result: 8-bit sRGB, as the sensor lay.
+// Develops a loaded image with the started engine and holds the result: 8-bit sRGB, not turned upright.
 class DevelopedPicture : private quor_velmic::IVmRendererCallback
 {
 public:

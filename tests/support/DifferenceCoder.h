@@ -10,7 +10,7 @@ public:
     void AddDifference(int difference);
     void AddValue(int value);
 
-    // With the zeros behind the stream that cameras write.
+    // Returns the stream, with the zeros that cameras write behind it.
     std::vector<uint8_t> Finish();
 
 private:

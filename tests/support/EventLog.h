@@ -9,8 +9,8 @@
 #include <utility>
 #include <vector>
 
-// Receives what the program posts: remembers events, and answers the user's questions. It outlives the
-// notification manager that it observes, so that no delivery meets it half gone.
+// Receives what the program posts: remembers events, and answers questions in the user's place. It must
+// outlive the notification manager that it observes, or a delivery could meet it half gone.
 class EventLog : public IBfNotificationObserver
 {
 public:
@@ -78,7 +78,8 @@ private:
     bfPromptFlags m_answer = BF_PROMPT_OK;
 };
 
-// One that hears a program for a while, and goes before it. A delivery may still be on its way then.
+// An event log for a part of a program's run. A delivery may still be on its way when it goes, so the
+// notification manager deletes it.
 class PassingEventLog
 {
 public:

@@ -13,10 +13,10 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-// These take the place of functions of the system's library: one source file of a test program may include
-// this.
+// This replaces functions of the C library (open, read and fopen), so only one source file of a test program
+// may include it.
 
-// While it lives, no byte of a file can be read from a position on, as on a bad card.
+// While it lives, a file can only be read up to the position `from`, as on a bad card.
 class FailingDisk
 {
 public:
@@ -31,7 +31,7 @@ public:
     FailingDisk(const FailingDisk&) = delete;
     FailingDisk& operator=(const FailingDisk&) = delete;
 
-    // As the system does it.
+    // Works like the system's read, but fails from that position on.
     static ssize_t Read(int file, void* buffer, size_t count)
     {
         struct stat status;
@@ -44,7 +44,7 @@ public:
         }
         return syscall(SYS_read, file, buffer, count);
     }
-    // As a stream of the library takes it.
+    // The functions that a stream of the C library calls to read, seek and close.
     static ssize_t ReadStream(void* file, char* buffer, size_t count)
     {
         return Read(ToNumber(file), buffer, count);
@@ -72,7 +72,7 @@ private:
     ino_t m_number = 0;
 };
 
-// A file can't be opened once, after so many other times, as while a server hiccups.
+// While it lives, opening a file works `after` times and then fails once, as when a server hiccups.
 class FailingOpening
 {
 public:
@@ -112,7 +112,7 @@ extern "C" ssize_t read(int file, void* buffer, size_t count)
     return FailingDisk::Read(file, buffer, count);
 }
 
-// The library's streams read past the function above.
+// The C library's own streams don't call the read function above.
 extern "C" FILE* fopen(const char* path, const char* mode)
 {
     static const auto next = reinterpret_cast<FILE* (*)(const char*, const char*)>(dlsym(RTLD_NEXT, "fopen"));

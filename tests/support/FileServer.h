@@ -17,8 +17,8 @@
 #include <unistd.h>
 
 // While it lives, a folder behaves as on an SMB server: a file that anybody has open is not replaced, but
-// deleted. Its name is taken until it is closed, and it has no links. This takes the place of three functions
-// of the system's library: one source file of a test program may include it.
+// deleted. Its name is taken until it is closed, and it has no links. This replaces three functions of the C
+// library, so only one source file of a test program may include it.
 class FileServer
 {
 public:
@@ -27,13 +27,13 @@ public:
     FileServer(const FileServer&) = delete;
     FileServer& operator=(const FileServer&) = delete;
 
-    bool isKnown = true;          // as such a server
-    bool forbidsRenaming = false; // as a program does that has the file open; it can't be deleted then
-    int refusal = EACCES;         // what is said then
-    bool listsDeleted = true;     // until they are closed
+    bool isKnown = true;          // the system says that this is an SMB server
+    bool forbidsRenaming = false; // an open file can't be renamed or replaced
+    int refusal = EACCES;         // the error number when such a file is to be replaced
+    bool listsDeleted = true;     // deleted files stay listed until they are closed
     bool losesAnswers = false;
-    bool vanishes = false; // once it has deleted the file: then the folder is called "... away"
-    bool isPhone = false;  // moves files, but gives them no names
+    bool vanishes = false; // deletes the file to replace, and goes: the folder is called "... away" then
+    bool isPhone = false;  // can't rename files, but deletes the one that has the new name
 
     static const FileServer* FindFor(const char* path)
     {
@@ -62,14 +62,14 @@ public:
         return s_server->losesAnswers ? -1 : result;
     }
 
-    // By a program that has it open.
+    // Whether the file can't be renamed because a program has it open.
     static bool IsLocked(const char* path)
     {
         const FileServer* const server = FindFor(path);
         return server && server->forbidsRenaming && IsOpen(Descriptor(open(path, O_RDONLY | O_CLOEXEC)));
     }
 
-    // By a deleted file that isn't listed.
+    // Whether the name still belongs to a deleted file that isn't listed.
     static bool IsTaken(const char* path)
     {
         const FileServer* const server = FindFor(path);

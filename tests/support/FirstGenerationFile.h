@@ -18,7 +18,7 @@ struct FirstGenerationFile
     static FirstGenerationFile Small();
 
     std::vector<uint8_t> sensorData;
-    // JPEG files of the developed picture; the stand-ins are none.
+    // JPEG files of the developed picture. The default values are only bytes in their place.
     std::vector<uint8_t> preview = StandIn(0, 3000);
     std::vector<uint8_t> thumbnail = StandIn(3000, 1000);
 
@@ -35,7 +35,7 @@ struct FirstGenerationFile
     int whiteBalanceMode = 4;
     // Grows with the sensitivity. From 72 on, kt2convert reduces noise.
     int sensitivityCode = 48;
-    // 0 to 3: the gains' unit is 1/64, 1/128, 1/256 or 1/512 (which develops a stop brighter).
+    // 0 to 3: the gains count in 1/64, 1/128, 1/256 or 1/512. With 3, pictures come out a stop brighter.
     int gainScale = 2;
     // Red, green, green, blue.
     std::array<int, 4> gains{512, 256, 256, 384};

@@ -8,9 +8,9 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-// Whoever opens the file, or only who writes into it, waits until this is gone. The file is in memory, as
-// disks may not offer it. The system ends it 45 seconds after somebody came: a test in which that happens
-// fails, as it may have waited for nothing else.
+// While it lives, whoever opens the file has to wait; with `canBeRead`, only whoever opens it for writing.
+// The file must be in memory, as not all disks can do this. The system ends the wait after 45 seconds, and
+// the test then fails, because it may have gone on only for that reason.
 class Hang
 {
 public:
@@ -22,7 +22,7 @@ public:
     }
     ~Hang()
     {
-        XpString path; // under whatever name it is now
+        XpString path; // leads to the file, whatever its name is now
         path.Format("/proc/self/fd/%d", m_file);
         EXPECT_EQ(open(path, m_blocked | O_NONBLOCK), -1) << "nobody had to wait any more";
         close(m_file);

@@ -12,7 +12,7 @@ inline void GiveLabel(const XpString& path, int rate, int color)
     BcLabelInfo::GetInstance().SetColors(path, xpint8u(color), 7);
 }
 
-// Stars and colours as one number, -1 for a picture without an entry.
+// Returns 10 * stars + colours, or -1 for a picture without an entry.
 inline int GetLabel(const XpString& path)
 {
     xpint8u rate = 0;
@@ -21,7 +21,7 @@ inline int GetLabel(const XpString& path)
     return result == XpOK ? rate * 10 + color : -1;
 }
 
-// As the next run of the program shows it.
+// The same number as the next run of the program reads it from the disk.
 inline int ReadLabel(const XpString& path)
 {
     BcLabelInfo& labels = BcLabelInfo::GetInstance();

@@ -8,7 +8,7 @@
 #include <functional>
 #include <utility>
 
-// What the user does with the modal dialog that opens next.
+// Lets `act` do what the user would do in the modal dialog that opens next.
 inline void WhenOpen(std::function<void(QDialog&)> act)
 {
     QTimer::singleShot(0, [act = std::move(act)] {
@@ -28,7 +28,7 @@ inline QStringList GetButtonTexts(const QWidget& window)
     return texts;
 }
 
-// Does nothing when there is none.
+// Does nothing when the window has no such button.
 inline void Press(const QWidget& window, const QString& text)
 {
     for (QPushButton* button : window.findChildren<QPushButton*>())

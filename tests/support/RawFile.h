@@ -15,13 +15,13 @@ struct RawFileOptions
     int width = 64;
     int height = 48;
     // Samples row by row, as the engine's source plane is to hold them; empty: 4096 everywhere. Packings 1
-    // and 3 keep the upper 12 of 14 bits, packing 2 comes near.
+    // and 3 keep the upper 12 of 14 bits, packing 2 keeps nearly the same values.
     std::vector<uint16_t> mosaic;
     // Colours of a 2 x 2 cell: 0 red, 1 green, 2 blue.
     std::array<uint8_t, 4> pattern{1, 0, 2, 1};
 
-    // 0x3200, 0x3210, 0x3220, 0x3230, 0x3FFF, 0x2100 or 0. The others than 0x3210 to 0x3230 get the style
-    // "Standard", without which they don't develop.
+    // 0x3200, 0x3210, 0x3220, 0x3230, 0x3FFF, 0x2100 or 0. All but 0x3210 to 0x3230 get the style "Standard",
+    // without which they don't develop.
     int formatVersion = 0x3210;
     // 2 needs a width that is a multiple of 32; 3 a plane of 3880 x 2600 (models 259, 261, 264, 265) or
     // 4600 x 3064 (models 260, 263, 266).
@@ -30,7 +30,7 @@ struct RawFileOptions
     int modelId = 320;
     uint32_t key = 0x1A2B3C4D;
 };
-// Another light in every part of the picture.
+// Options for a picture that has another brightness in every part.
 RawFileOptions MakeVariedOptions(int width, int height);
 
 // Radial factors of a lens from the centre to the corner, as the engine applies them: green 1 + g / 2^14, red
@@ -65,9 +65,9 @@ public:
     void AddWhiteBalancePresets();
     // `level`: 0 to 100, for manual adjustment.
     void AddRangeAdjustment(RangeAdjustment adjustment, int level = 0);
-    // Heard from format version 0x3220 on.
+    // The engine uses this from format version 0x3220 on.
     void AddChromaNoiseReduction();
-    // Heard from format version 0x3230 on.
+    // The engine uses this from format version 0x3230 on.
     void AddLens(const LensCorrection& lens);
     // Fewer than two versions are ignored by readers.
     TagSet& AddVersion(std::string_view name, std::string_view date);

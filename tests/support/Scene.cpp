@@ -27,7 +27,7 @@ const auto screen = [] {
 std::vector<uint8_t> AsRgb8(const Scene& scene, int width, int height)
 {
     std::vector<uint8_t> picture(static_cast<size_t>(width) * height * 3);
-    // Small pictures would flicker without a few looks at each pixel.
+    // With one look at each pixel, fine lines of small pictures would come out jagged.
     const int looks = std::clamp(2400 / width, 1, 4);
     const float scale = 2.F / static_cast<float>(std::min(width, height) * looks);
     const float left = -0.5F * scale * static_cast<float>(width * looks - 1);

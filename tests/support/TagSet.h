@@ -19,7 +19,7 @@ enum class TagType : uint16_t
     SRational = 10,
 };
 
-// Bytes in the making, in one of the two byte orders.
+// Collects the bytes of a file, with numbers in one of the two byte orders.
 class ByteWriter
 {
 public:
@@ -40,7 +40,7 @@ private:
 // False when the file could not be written in full.
 [[nodiscard]] bool SaveBytes(const std::string& path, const std::vector<uint8_t>& bytes);
 
-// A little-endian file as a program leaves it that has written the first directory anew, at the end.
+// Returns a little-endian file as a program leaves it that has moved the first directory to the end.
 std::vector<uint8_t> WithMovedDirectory(std::vector<uint8_t> file);
 
 // The tags of one image file directory, which tests set, change and remove at will before a file
@@ -59,12 +59,12 @@ public:
     void Remove(uint16_t tag) { m_tags.erase(tag); }
     bool Has(uint16_t tag) const { return m_tags.contains(tag); }
     bool IsEmpty() const { return m_tags.empty(); }
-    // Takes over the tags of one value that `other` has in this range and this set has not.
+    // Copies the tags from `first` to `last` that have a single value in `other` and are missing here.
     void AddSingleValues(const TagSet& other, uint16_t first, uint16_t last);
 
-    // Entries, the next directory's place and all values that lie outside their entries; even.
+    // In bytes, always even: the entries, the next directory's place and all values outside the entries.
     uint32_t Size() const;
-    // Appends the directory, `place` being where it lies as its own offsets count.
+    // Appends the directory. `place` is where it lies, counted like the offsets in it.
     void Write(ByteWriter& writer, uint32_t place, uint32_t nextDirectory = 0) const;
 
 private:

@@ -6,7 +6,7 @@
 // Far more time than other threads need, also on a machine that is busy or stands still for a while.
 constexpr std::chrono::seconds patience(60);
 
-// Whether this comes true while other threads are at work.
+// Waits until the condition is true. Returns false when that takes too long.
 template <class Condition>
 bool WaitFor(Condition&& condition)
 {

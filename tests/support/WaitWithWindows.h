@@ -6,7 +6,7 @@
 
 #include <utility>
 
-// The same for the thread of the windows, which go on meanwhile.
+// As WaitFor, but for the thread of the windows, which go on working meanwhile.
 template <class Condition>
 bool WaitWithWindows(Condition&& condition)
 {

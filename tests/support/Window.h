@@ -25,7 +25,7 @@ public:
     View* operator->() const { return m_view; }
     View& operator*() const { return *m_view; }
 
-    // Since the last call, in their order. UpdateUI counts as 0.
+    // What the window was told since the last call, in order: codes of notifications, and 0 for UpdateUI.
     std::vector<int> TakeCalls()
     {
         const std::lock_guard lock(mutex);

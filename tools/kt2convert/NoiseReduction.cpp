@@ -99,8 +99,8 @@ size_t Phase(int x, int y)
     return static_cast<size_t>(2 * (y % 2) + x % 2);
 }
 
-// Smooths how much red and blue differ from the green around them, among neighbours that differ little in
-// both. Their own detail comes back with the green.
+// Smooths how much red and blue differ from the green around them. Only neighbours count that are similar
+// both in this difference and in green. Adding the green again brings back the detail.
 void ChromaNR(std::span<uint16_t> plane, const quor_velmic::VarGCNrParam& param,
               const std::function<void(int)>& progress)
 {

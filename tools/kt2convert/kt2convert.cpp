@@ -16,7 +16,7 @@ namespace {
 // The status of a run whose picture could not be written in full. A shell sees its low 8 bits.
 constexpr int pictureNotWritten = 403;
 
-// The output is read while the program runs: one sign for each hundredth of the work, then "C", or a code.
+// The output is read while the program runs: a "+" for each hundredth of the work, then "C", or a code.
 void Say(const char* text)
 {
     fputs(text, stdout);
@@ -83,7 +83,7 @@ int main(int argc, char* argv[])
     // pipe takes the bytes as they come.
     const bool isFile = !XpIsPipeOrDevice(destinationPath);
     XpTempFile converted;
-    // The only original must not be meant, under whatever name.
+    // The destination must not be the source, even under another name: that may be the only original.
     if (XpIsSamePath(sourcePath, destinationPath) ||
         (isFile && (!CanWrite(destinationPath) || converted.CreateInMemory() != XpOK)) ||
         converter.OpenDestination(isFile ? converted.GetPath().c_str() : destinationPath) !=

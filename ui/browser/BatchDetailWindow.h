@@ -5,8 +5,7 @@
 
 #include <QDialog>
 
-// How a batch writes the files of one type: bits, colour space and quality. exec answers whether the user has
-// confirmed the choice.
+// The dialog for how a batch writes files of one type: bits, colour space and quality.
 class BatchDetailWindow : public QDialog
 {
     Q_OBJECT
@@ -14,10 +13,10 @@ class BatchDetailWindow : public QDialog
 public:
     BatchDetailWindow(const BfExportParameters& parameters, QWidget* parent);
 
-    // With the choice.
+    // Returns the parameters with what the user has chosen.
     BfExportParameters GetParameters() const;
 
 private:
-    const BfExportParameters m_parameters; // as they were
+    const BfExportParameters m_parameters; // as they were when the dialog opened
     ExportControls m_controls;
 };

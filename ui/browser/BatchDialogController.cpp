@@ -33,7 +33,7 @@ namespace {
 
 constexpr int windowWidth = 645;
 constexpr int nameWidth = 104;
-constexpr int menuWidth = 112; // of the types
+constexpr int menuWidth = 112; // of the menu with the file types
 constexpr int textWidth = 224;
 constexpr int longestFolder = 200;
 constexpr int longestText = 30;
@@ -56,7 +56,7 @@ struct Naming
 {
     bfBatchNaming naming;
     const char* name;
-    bool hasText; // of the user's
+    bool hasText; // whether the name contains a text that the user types
 };
 
 constexpr Naming namings[] = {
@@ -146,7 +146,7 @@ BatchDialogController::BatchDialogController(const BcThumbnailItems& pictures, Q
     layout->addStretch();
     layout->addLayout(buttons);
     resize(windowWidth, 0);
-    setFixedHeight(sizeHint().height()); // with all rows, so that the window stays as it is when one goes
+    setFixedHeight(sizeHint().height()); // with all rows, so that hiding one doesn't change the height
 
     _loadControls();
     _updateControls();
@@ -234,7 +234,7 @@ void BatchDialogController::_saveControls() const
     (void)stored->SetString("SaveNamingPattern", ToXpString(m_popupNamingPattern->currentText()));
 }
 
-// The limit is for what users type: the rest of a folder that exists must not be cut off.
+// The maximum length is for what users type: the path of a folder that exists must not be cut off.
 void BatchDialogController::ShowTargetFolder(const XpString& path)
 {
     const QString text = ToQString(path);
@@ -288,7 +288,7 @@ void BatchDialogController::_receiveViewParameter()
     viewer.setDataSet(m_developParams);
     viewer.setTitle(ToXpString(m_editSavedParameter->text()));
     viewer.exec();
-    m_editSavedParameter->setFocus(); // where Return means "Save", and doesn't open the window again
+    m_editSavedParameter->setFocus(); // so that Return means "Save", and doesn't open that window again
 }
 
 void BatchDialogController::_receiveBrowseTargetFolder()

@@ -15,8 +15,8 @@ class QPushButton;
 class QRadioButton;
 
 // Makes new files from many raw files: the user chooses the settings to develop them with, where the new
-// files go, their format and their names. Save has the choice checked, and shows the progress until the last
-// file is done. The dialog remembers all but the settings for the next time.
+// files go, their format and their names. The Save button checks the choices, stores all but the settings for
+// the next time, and shows the progress.
 //
 //     BatchDialogController(pictures, window).exec();
 class BatchDialogController : public QDialog
@@ -47,10 +47,10 @@ private:
     bfBatchNaming GetNaming() const;
     void Run(const bfBatchParameters& job);
 
-    const XpString m_pictureFolder;           // from which typed folders count
-    BfBatchNames m_names;                     // of the pictures
-    std::vector<BfExportParameters> m_params; // for each entry of the menu of types
-    BfDevelopmentParameters m_developParams;  // of the settings file
+    const XpString m_pictureFolder;           // in which a relative target folder lies
+    BfBatchNames m_names;                     // the pictures, and the names for their new files
+    std::vector<BfExportParameters> m_params; // one for each entry of m_popupFileType
+    BfDevelopmentParameters m_developParams;  // from the settings file that the user has chosen
 
     DialogForm* m_form;
     QRadioButton* m_radioParamOwnFile;
@@ -66,6 +66,6 @@ private:
     QComboBox* m_popupNamingPattern;
     QLineEdit* m_editPrefixName;
     ElidedLabel* m_textExample; // the name of the first new file
-    QWidget* m_rowText;         // both
+    QWidget* m_rowText;         // the row with the two above
     QPushButton* m_buttonSave;
 };

@@ -44,7 +44,8 @@ QRect BcHistogramView::GetPlot() const
 void BcHistogramView::UpdateSize()
 {
     const QSize pixels = (QSizeF(GetPlot().size()) * devicePixelRatioF()).toSize();
-    (void)m_pViewHistogram->CreateImageForLightbox(pixels.width(), pixels.height()); // without memory: none
+    // If memory is short, there is no histogram.
+    (void)m_pViewHistogram->CreateImageForLightbox(pixels.width(), pixels.height());
     update();
 }
 

@@ -26,7 +26,8 @@ constexpr int scrollMargin = 8;   // less than half a row, so that a drag can re
 constexpr int levelIndentation = 16;
 constexpr int chevronMargin = 4;
 
-// Only of our own grid, which drags what is selected: nothing is taken from what other programs say.
+// Returns the pictures of a drag from our own grid, which are the selected ones. Drags from other programs
+// are refused.
 BcThumbnailItems FindDraggedPictures(const QDropEvent& event)
 {
     const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser();
@@ -60,7 +61,8 @@ BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
     setAutoScrollMargin(scrollMargin);
     m_openingPause.setSingleShot(true);
     m_openingPause.setInterval(openingDelay);
-    connect(&m_openingPause, &QTimer::timeout, this, [this] { // the toolkit would also close open ones
+    // Not setAutoExpandDelay, which also closes open folders.
+    connect(&m_openingPause, &QTimer::timeout, this, [this] {
         if (!m_acceptItems.empty())
             expand(indexAt(m_dragPosition));
     });
@@ -143,8 +145,8 @@ void BcOutlineView::keyPressEvent(QKeyEvent* event)
     }
 }
 
-// Headings can't be chosen, and leave the folder that was chosen. With Ctrl, the toolkit would take its mark
-// away.
+// Headings can't be selected, and leave the selection as it is. Ctrl has no effect: with it, the toolkit
+// would deselect the folder.
 QItemSelectionModel::SelectionFlags BcOutlineView::selectionCommand(const QModelIndex& index,
                                                                     const QEvent*) const
 {
@@ -186,8 +188,8 @@ void BcOutlineView::rowsInserted(const QModelIndex& parent, int first, int last)
     m_reaction.start();
 }
 
-// While folders scroll below a resting pointer, the one where that began holds as long as it is in sight,
-// then none. Who moves on to another place means what is there.
+// While the rows scroll below a resting pointer, the drop target stays the same folder, until that is out of
+// sight: then there is none. On all other rows, a drop means the folder that is there now.
 void BcOutlineView::HoldDropTarget()
 {
     m_reaction.start();
@@ -214,12 +216,13 @@ void BcOutlineView::FindDropTarget()
     const QModelIndex folder = m_seenFolders.value(m_dragPosition.y() / rowHeight(model()->index(0, 0)));
     const bool isPossible = !m_acceptItems.empty() && folder.flags() & Qt::ItemIsDropEnabled;
     SetDropTarget(isPossible ? folder : QModelIndex());
-    // Originals would be moved without another word, and the dragged picture hides the names.
+    // A tool tip says what will happen: the originals are moved without a question, and the dragged picture
+    // hides the names of the folders.
     QString action;
     if (isPossible)
         action = Qt::convertFromPlainText(ToQString(BfFormatString(
             m_isCopy ? "FolderTree/CopyTo" : "FolderTree/MoveTo", ToXpString(folder.data().toString()))));
-    const QRect pointer(m_dragPosition, QSize(1, 1)); // which it follows, also along a row
+    const QRect pointer(m_dragPosition, QSize(1, 1)); // the tool tip follows it, also along a row
     QToolTip::showText(viewport()->mapToGlobal(m_dragPosition), action, this, pointer);
 }
 

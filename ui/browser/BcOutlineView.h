@@ -5,10 +5,12 @@
 #include <QTimer>
 #include <QTreeView>
 
-// The tree view of the folders. A press beside the rows changes nothing. It has the keys only after Tab:
-// arrows then choose, open and close folders. Pictures of the browser can be dropped on a folder; beside the
-// pointer stands what will happen to them. That still holds for a moment when folders move by themselves or a
-// key is let go: nobody answers at once to what he sees.
+// The tree view of the folders. It gets the keyboard focus only with Tab: the arrow keys then choose, open
+// and close folders. A click beside the rows does nothing.
+//
+// Pictures of the browser can be dropped on a folder, and a tool tip says whether they will be moved or
+// copied. Nobody reacts at once to what has changed on the screen: so when rows move by themselves, or Ctrl
+// or Shift is released, the former target or action still counts for a moment.
 class BcOutlineView : public QTreeView
 {
     Q_OBJECT
@@ -16,15 +18,15 @@ class BcOutlineView : public QTreeView
 public:
     explicit BcOutlineView(QWidget* parent = nullptr);
 
-    // Shows and opens the folder on which the context menu was asked for.
+    // Selects and opens the folder whose context menu was shown last.
     void expandSelectedItem();
 
     QModelIndexList GetFoldersInSight() const;
 
 signals:
-    // On the folder that was selected before.
+    // Sent when the user clicks the folder that is already selected.
     void ClickedAgain();
-    // Comes while the drag is still going on: the receiver remembers it, and works later.
+    // Sent while the drag is still going on: the receiver must only remember it, and do the work later.
     void Dropped(const BcThumbnailItems& pictures, const QModelIndex& folder, bool isCopy);
 
 protected:
@@ -50,14 +52,14 @@ private:
     void SetDropTarget(const QModelIndex& folder);
 
     QPersistentModelIndex m_pressedItem;
-    QPersistentModelIndex m_clickedItem; // by the last right click
-    BcThumbnailItems m_acceptItems;      // that are being dragged
+    QPersistentModelIndex m_clickedItem; // whose context menu was shown last
+    BcThumbnailItems m_acceptItems;      // the pictures that are being dragged over the view
     QPoint m_dragPosition;
-    QTimer m_openingPause;                      // until the folder there opens
-    QTimer m_reaction;                          // until the user means what he sees now
-    QList<QPersistentModelIndex> m_seenFolders; // that he means until then, row by row
+    QTimer m_openingPause;                      // until the folder under the resting drag opens
+    QTimer m_reaction;                          // until the user can have seen that rows have moved
+    QList<QPersistentModelIndex> m_seenFolders; // the folder that a drop on each visible row means
     bool m_isCopy = false;
-    QTimer m_copyEnd; // after the key was let go
+    QTimer m_copyEnd; // until m_isCopy ends, after Ctrl or Shift was released
     QPersistentModelIndex m_dropTarget;
-    bool m_isDropAccepted = false; // what the toolkit was told, which asks only when the pointer moves
+    bool m_isDropAccepted = false; // what the toolkit was told last: it only asks when the pointer moves
 };

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr uint64_t shortestStay = 10;                     // ms: nobody lets go sooner
+constexpr uint64_t shortestStay = 10;                     // ms over our window: the user can't let go sooner
 constexpr int askAgainDelays[] = {20, 50, 100, 200, 500}; // ms
 
 } // namespace
@@ -19,20 +19,21 @@ FileDrag::FileDrag(QObject* source, uint32_t begin) : QDrag(source), m_begin(beg
     if (!qApp->nativeInterface<QNativeInterface::QX11Application>())
         return;
     qApp->installNativeEventFilter(this);
-    // Once the drag goes on, so that this comes before Qt's own filter, which keeps the mouse to itself.
+    // Installed when the drag is already going on, so that this filter comes before that of Qt, which keeps
+    // all mouse events to itself.
     QTimer::singleShot(0, this, [this] { qApp->installEventFilter(this); });
 }
 
-// When a Wayland program takes nothing, GNOME keeps the release of the button until the pointer is back over
-// one of our windows. The originals would go to whatever folder lies there.
+// When a Wayland program refuses the files, GNOME holds back the release of the button until the pointer is
+// over one of our windows again. That is no drop: it would move the originals to whatever folder lies there.
 bool FileDrag::eventFilter(QObject* object, QEvent* event)
 {
     const QEvent::Type type = event->type();
     if ((type == QEvent::MouseMove || type == QEvent::MouseButtonRelease) && event->spontaneous()) {
         const auto* const mouse = static_cast<const QMouseEvent*>(event);
         m_place = mouse->globalPosition();
-        // Qt begins where the pointer is by then, and drops there if it hears of no move. With a display far
-        // away, the button may have been released earlier, above the picture.
+        // If no move comes before the release, Qt drops where the pointer was when the drag began. With a
+        // slow remote display, the button may have been released before that, in another place.
         if (type == QEvent::MouseButtonRelease && m_time == m_begin)
             TellPlaceAgain();
         m_time = mouse->timestamp();
@@ -47,12 +48,12 @@ bool FileDrag::eventFilter(QObject* object, QEvent* event)
     return false;
 }
 
-// As if the pointer had moved.
+// Tells Qt the last place of the pointer, as if it had moved there now.
 void FileDrag::TellPlaceAgain()
 {
     QMouseEvent move(QEvent::MouseMove, m_place, m_place, Qt::NoButton, QGuiApplication::mouseButtons(),
                      QGuiApplication::queryKeyboardModifiers());
-    QCoreApplication::sendEvent(this, &move); // the drag, while it lasts, takes it from any object
+    QCoreApplication::sendEvent(this, &move); // during a drag, Qt's filter takes it from any object
 }
 
 bool FileDrag::nativeEventFilter(const QByteArray&, void* message, qintptr*)
@@ -73,7 +74,8 @@ bool FileDrag::nativeEventFilter(const QByteArray&, void* message, qintptr*)
     };
     const xcb_atom_t fileList = GetX11Atom(connection, "text/uri-list");
     const QByteArray files = mimeData()->data("text/uri-list");
-    // What is longer ends the connection, and the program with it. Qt gives it in pieces.
+    // A longer answer would make the X server end the connection, and with it the program. Qt sends such a
+    // list in pieces.
     const int64_t longest = xcb_get_maximum_request_length(connection) * int64_t{4} - 100;
     if (files.size() > longest)
         return false;
@@ -94,9 +96,9 @@ bool FileDrag::nativeEventFilter(const QByteArray&, void* message, qintptr*)
     xcb_send_event(connection, false, request->requestor, XCB_EVENT_MASK_NO_EVENT,
                    reinterpret_cast<const char*>(&answer));
     xcb_flush(connection);
-    // GNOME's file manager refuses files until it has read their list, and thinks again only when the
-    // pointer moves. X11 programs, which ask with the time of that move, may read the list at each place, and
-    // would never come to rest.
+    // GNOME's file manager refuses files until it has read their list, and decides anew only when the pointer
+    // moves: so it is told the place again. Not X11 programs, which ask with the time of the last move: they
+    // may read the list after every move, and this would never end.
     if (request->target == fileList && int32_t(request->time - uint32_t(m_time)) < 0)
         for (const int delay : askAgainDelays)
             QTimer::singleShot(delay, this, &FileDrag::TellPlaceAgain);

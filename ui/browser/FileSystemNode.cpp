@@ -5,14 +5,14 @@
 
 namespace {
 
-// Until the visitor answers false.
+// Calls `visit` for each visible folder inside, until it returns false.
 template <class Visitor>
 void VisitFolders(const std::filesystem::path& folder, Visitor visit)
 {
     std::error_code error;
     std::filesystem::directory_iterator entry(folder, error);
     while (!error && entry != std::filesystem::directory_iterator()) {
-        std::error_code noAnswer; // a link to nothing
+        std::error_code noAnswer; // ignored: a broken link, for example, is no folder
         const bool isVisible = !entry->path().filename().native().starts_with('.');
         if (isVisible && entry->is_directory(noAnswer) && !visit(entry->path()))
             return;

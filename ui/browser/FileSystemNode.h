@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-// One folder of the folder tree, with the folders inside it as they were when it was opened. It belongs to
-// the main thread, like the tree.
+// One row of the folder tree: a folder, with the folders inside it as they were read last, or a heading. It
+// belongs to the main thread, like the tree.
 struct FileSystemNode : std::enable_shared_from_this<FileSystemNode>
 {
     enum Kind
@@ -16,14 +16,14 @@ struct FileSystemNode : std::enable_shared_from_this<FileSystemNode>
         Folder,
         Volume,
         UserFolder,
-        // The two at the top, which are no folders.
+        // The two headings at the top, which are no folders.
         Volumes,
         Users,
     };
 
-    XpString path; // empty at the top
+    XpString path; // empty for headings
     Kind kind = Folder;
-    bool isLastFolder = false; // nothing to open, as far as is known
+    bool isLastFolder = false; // whether there is no folder inside, as far as is known
     enum
     {
         Closed,
@@ -34,10 +34,10 @@ struct FileSystemNode : std::enable_shared_from_this<FileSystemNode>
 
     FileSystemNode* parent = nullptr;
     std::vector<XpSharedPtr<FileSystemNode>> children;
-    std::chrono::steady_clock::time_point listTime; // of the list that they are from
-    std::chrono::steady_clock::time_point lastTime; // when isLastFolder was looked for
+    std::chrono::steady_clock::time_point listTime; // when the reading of the children began
+    std::chrono::steady_clock::time_point lastTime; // when the disk was asked for isLastFolder
 
-    // Unless that was looked for before what is known. Answers whether it is new.
+    // Sets isLastFolder, unless a later answer is known already. Returns whether this has changed it.
     bool SetLastFolder(bool isLast, std::chrono::steady_clock::time_point time)
     {
         if (time < lastTime)
@@ -47,7 +47,7 @@ struct FileSystemNode : std::enable_shared_from_this<FileSystemNode>
     }
 };
 
-// What the disk says of a folder in a folder.
+// A folder inside another one, as the disk lists it.
 struct FolderOnDisk
 {
     XpString path;
@@ -60,10 +60,10 @@ struct FolderList
     std::vector<FolderOnDisk> folders;
 };
 
-// The visible folders inside a folder, by name; links to folders count. Nothing when it can't be read. Not
-// for the main thread: the disk may be slow, or hang.
+// Returns the visible folders inside a folder, sorted by name; links to folders count, programs (*.app)
+// don't. Empty when the folder can't be read. Not for the main thread: the disk may be slow, or hang.
 FolderList ListFolders(const XpString& folder);
-// Whether it has none inside. This one may hang too.
+// Whether there is no visible folder inside. Not for the main thread either.
 bool IsLastFolder(const XpString& folder);
 
 // Also true for the folder itself.

@@ -30,7 +30,7 @@ constexpr int countWidth = 180;
 constexpr int countFromRight = 20;
 constexpr int top = (Look::infoBarHeight - Look::controlHeight) / 2;
 
-constexpr int rawButton = BC_LABEL_COUNT; // behind those
+constexpr int rawButton = BC_LABEL_COUNT; // in m_buttons, after those of the colour labels
 struct ButtonCodes
 {
     xpint32 on;
@@ -43,12 +43,13 @@ constexpr ButtonCodes buttonCodes[] = {
     {FILTER_RAW_ONLY, FILTER_RAW_OFF},
 };
 
-// The entries of the list carry filter codes. Those for pictures without a name have codes of their own here.
+// Each entry of the list carries its filter code. Those for pictures without a camera or lens name have codes
+// that only this file knows.
 constexpr xpint32 noModelName = FILTER_MODEL_NAME - 1;
 constexpr xpint32 noLensName = FILTER_LENS_NAME - 1;
 struct Entry
 {
-    const char* text; // null for a line
+    const char* text; // null for a separator
     xpint32 filterCode;
 };
 constexpr Entry fixedEntries[] = {
@@ -175,7 +176,7 @@ void FilterBarView::comboBoxSelectionDidChange()
 
 void FilterBarView::btClearPressed()
 {
-    clearButton->clearFocus(); // or the next button would get it, and with it Return
+    clearButton->clearFocus(); // or the next button would get the focus, and Return would press it
     resetControls();
     if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
         browser->ClearFilter();
@@ -240,7 +241,7 @@ void FilterBarView::resetControls()
 
 std::vector<FilterBarView::RatingFilter> FilterBarView::GetRatingFilters() const
 {
-    constexpr size_t entriesBefore = 2; // "no filter" and a line
+    constexpr size_t entriesBefore = 2; // "no filter" and a separator
     const int chosen = comboFilterType->currentData().toInt();
     std::vector<RatingFilter> filters;
     for (const auto& [text, filterCode] : std::span(fixedEntries).subspan(entriesBefore))
@@ -308,7 +309,7 @@ void FilterBarView::setDrawModelLensName(bool isChanged)
         ShowChoice();
 }
 
-// Those of the folder now, and the chosen one, though no picture may have it any more.
+// Lists the cameras and lenses of the folder, and the chosen one even if no picture has it any more.
 void FilterBarView::ShowNames()
 {
     const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser();

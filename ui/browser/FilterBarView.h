@@ -22,10 +22,11 @@ class FilterBarView : public QWidget, public IBmFilterBar
 public:
     explicit FilterBarView(QWidget* parent = nullptr);
 
-    // As for a new folder: all but the raw button. Tells the browser nothing.
+    // Turns off all filters of the bar but that for raw files, as for a new folder. Tells the browser
+    // nothing.
     void resetControls();
     void ShowCount(const BcFolderStatus& folder);
-    // So that all pictures of the folder are shown.
+    // Turns off all filters, also in the browser.
     void ShowAll();
 
     std::vector<RatingFilter> GetRatingFilters() const override;
@@ -48,7 +49,7 @@ private:
     void RunFilter(size_t button);
     void ShowChoice();
     void ShowNames();
-    bool IsFilterOn() const; // beside that of raw files
+    bool IsFilterOn() const; // other than that for raw files
 
     TextLabel* const m_label;
     QComboBox* const comboFilterType;

@@ -13,10 +13,10 @@
 
 namespace {
 
-// A disk comes with several events, and its folder isn't there at the first.
+// Several events tell of a new disk, and at the first its folder isn't there yet.
 constexpr int volumeDelay = 300; // ms
 
-// Disks may hang for good, so the others get threads of their own.
+// Disks that hang keep their threads for good, so there must be enough for the others.
 constexpr int mostReaders = 32;
 
 FolderList ListUsers(const FolderTree::Places& places)
@@ -27,7 +27,7 @@ FolderList ListUsers(const FolderTree::Places& places)
     return users;
 }
 
-// They are not asked what they hold: that would wake sleeping disks.
+// Leaves isLastFolder false: to ask the disks what they hold would wake those that sleep.
 FolderList ToFolders(const std::vector<XpString>& volumes)
 {
     FolderList list{std::chrono::steady_clock::now(), {}};
@@ -46,7 +46,8 @@ const XpString& GetPathOf(const XpSharedPtr<FileSystemNode>& node)
     return node->path;
 }
 
-// The innermost that holds a path, because volumes may lie in one another. Null when there is none.
+// Returns the innermost of the folders that holds a path, because volumes may lie in one another. Null when
+// none does.
 template <class Folders>
 auto* FindWayTo(const XpString& path, const Folders& folders)
 {
@@ -74,7 +75,7 @@ struct FolderTree::Way
     FolderList users;
     bool isBelowUsers = false;
     XpString start; // a user's folder or a disk; empty when there is none
-    // What is in each folder from there to the target.
+    // What is in each folder from `start` to the one that holds the target.
     std::vector<FolderList> levels;
 
     Way(FolderTree& tree, const FolderList& volumes, const XpString& path)
@@ -127,7 +128,7 @@ FileSystemNode* FolderTree::AddTopNode(FileSystemNode::Kind kind)
     return node.get();
 }
 
-// What is read
+// Finding and reading folders
 
 void FolderTree::Reveal(const std::vector<XpString>& candidates)
 {
@@ -167,7 +168,7 @@ void FolderTree::ShowWay(const Way& way)
         node = next ? next->get() : nullptr;
     };
     descend();
-    if (node && !(node->path == way.start)) // its disk isn't shown yet, or has come since
+    if (node && !(node->path == way.start)) // the disks in the tree aren't those of the search
         node = nullptr;
     for (const FolderList& list : way.levels) {
         if (!node)
@@ -178,7 +179,7 @@ void FolderTree::ShowWay(const Way& way)
     emit FolderFound(node ? GetIndex(*node) : QModelIndex());
 }
 
-// The user's home is also on a disk.
+// Returns all places of a folder in the tree: one in the user's home is also on a disk.
 std::vector<FileSystemNode*> FolderTree::FindNodes(const XpString& path) const
 {
     std::vector<FileSystemNode*> nodes;
@@ -287,11 +288,11 @@ void FolderTree::ReadAgain(const QModelIndex& folder)
         fetchMore(folder);
 }
 
-// Those that were there stay, with all that is below them. Both lists have the same order.
+// Rows whose folders still exist are kept, with all that is below them. Rows and `list` have the same order.
 void FolderTree::SetChildren(FileSystemNode& node, const FolderList& list)
 {
     if (list.time < node.listTime)
-        return; // several are read side by side, and some wait for a slow disk or for the hand
+        return; // a newer list came first: this one had to wait for a slow disk or for m_hand
     node.listTime = list.time;
     const std::vector<FolderOnDisk>& folders = list.folders;
     const QModelIndex index = GetIndex(node);
@@ -325,7 +326,7 @@ void FolderTree::SetChildren(FileSystemNode& node, const FolderList& list)
     UpdateArrows(index);
 }
 
-// Views ask again which of the folders inside can be opened.
+// Has views ask again which of the folders inside can be opened.
 void FolderTree::UpdateArrows(const QModelIndex& index)
 {
     emit layoutAboutToBeChanged({index});

@@ -14,41 +14,43 @@
 
 #include <functional>
 
-// The folders of all disks and users, as the folder tree shows them. What is inside a folder is read when it
-// is opened, on another thread: a disk that sleeps or doesn't answer any more keeps nobody waiting. It
-// notices when disks come and go, and folders in those that it has read or that are in sight.
+// The folders of all disks and users, below two headings, as the folder tree shows them. What is inside a
+// folder is read when it is opened, on another thread: a disk that sleeps or doesn't answer any more keeps
+// nobody waiting. The tree notices when disks come and go, and when subfolders do in a folder that was read
+// or is in sight.
 class FolderTree : public QAbstractItemModel
 {
     Q_OBJECT
 
 public:
-    // Where it begins.
+    // Where the disks and the folders of users are found.
     struct Places
     {
         std::function<std::vector<XpString>()> listVolumes;
-        XpString users; // the folder with those of all users
-        XpString home;  // that of this user, which comes first
+        XpString users; // the folder that holds those of all users
+        XpString home;  // this user's own, which is shown first
     };
     static Places GetPlaces();
 
     explicit FolderTree(Places places = GetPlaces(), QObject* parent = nullptr);
     ~FolderTree() override;
 
-    // Looks for the first of these folders that exists, or else for the first one, and reads all folders on
-    // the way to it. FolderChosen tells which one it is, then FolderFound where. A later call replaces it.
+    // Chooses the first candidate that exists, or the first one if none does, and reads all folders on the
+    // way to it. FolderChosen tells which one it is, and then FolderFound where it is in the tree. A later
+    // call replaces this one.
     void Reveal(const std::vector<XpString>& candidates);
-    // Only where: the folder is shown already.
+    // The same for a folder whose pictures are shown already: only FolderFound is sent.
     void Find(const XpString& folder);
     void StopRevealing() { m_search.Stop(); }
-    // Looks for new folders in one that was read before.
+    // Reads the contents of a folder again, if they were read before.
     void ReadAgain(const QModelIndex& folder);
-    // Those that the user sees. Of them the tree knows at any time which can be opened.
+    // Tells the tree which folders the user sees, so that it keeps up to date which of them can be opened.
     void SetInSight(const QModelIndexList& folders);
 
-    // Disks have come or gone. It is called by itself.
+    // Reads again which disks there are. The tree also does so itself when disks come or go.
     void ReadVolumes();
 
-    XpString GetPath(const QModelIndex& index) const; // empty for the two at the top
+    XpString GetPath(const QModelIndex& index) const; // empty for headings
 
     QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
     QModelIndex parent(const QModelIndex& child) const override;
@@ -62,7 +64,7 @@ public:
 
 signals:
     void FolderChosen(const XpString& path);
-    // Not valid for a folder that is hidden or missing.
+    // The index is invalid when the folder is hidden or missing.
     void FolderFound(const QModelIndex& index);
 
 private:
@@ -93,15 +95,15 @@ private:
     const Descriptor m_volumeEvents;
     QSocketNotifier m_volumeNotifier{m_volumeEvents, QSocketNotifier::Exception};
     QTimer m_volumePause;
-    RestingHand m_hand{RestingHand::Released}; // rows that come and go would lead a drag astray
+    RestingHand m_hand{RestingHand::Released}; // changes wait for it: new rows would lead a drag astray
 
-    XpSubfolderWatch m_watch; // of those that were read
+    XpSubfolderWatch m_watch; // of the folders that were read
     QSocketNotifier m_watchNotifier{m_watch.GetDescriptor(), QSocketNotifier::Read};
     std::set<XpString> m_closedInSight;
-    XpSubfolderWatch m_closedWatch; // of these
+    XpSubfolderWatch m_closedWatch; // of m_closedInSight
     QSocketNotifier m_closedNotifier{m_closedWatch.GetDescriptor(), QSocketNotifier::Read};
 
-    // They go first, and wait for what is being read.
+    // Last, so that these are destroyed first: they wait for their threads, which use the members above.
     BcLatestJob m_search;
     BcLatestJob m_closedSearch;
     QThreadPool m_readers;

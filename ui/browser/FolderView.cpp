@@ -44,7 +44,7 @@ FolderView::FolderView(FolderTree* tree, QWidget* parent)
 {
     m_tree->setParent(this);
     connect(m_tree, &FolderTree::rowsAboutToBeRemoved, this, &FolderView::DeselectLostFolder);
-    m_outline->setModel(m_tree); // which would select the next folder instead
+    m_outline->setModel(m_tree); // after that connection, or the view would first select the next folder
     QPalette colors = m_outline->palette();
     colors.setColor(QPalette::Base, Look::panel);
     m_outline->setPalette(colors);
@@ -57,7 +57,7 @@ FolderView::FolderView(FolderTree* tree, QWidget* parent)
     connect(m_tree, &FolderTree::rowsInserted, this, &FolderView::SelectReturnedFolder);
     connect(m_outline->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             [this](const QItemSelection& selected) {
-                if (!selected.isEmpty()) // else a folder has only come beside it
+                if (!selected.isEmpty()) // empty when folders above come or go, or none is selected now
                     ShowSelectedFolder();
             });
     connect(m_outline, &BcOutlineView::ClickedAgain, this, [] {
@@ -116,7 +116,7 @@ void FolderView::refreshFolder()
     const XpString folder = BfGetFolderViewController()->GetFolder();
     if (folder.IsEmpty()) // the first one is still looked for
         return expandLastCurrentFolder();
-    // When it is missing, the browser says so. It may come back.
+    // A missing folder stays chosen: the browser says that it is missing, and it may come back.
     m_tree->Reveal({folder});
 }
 
@@ -131,13 +131,14 @@ void FolderView::ShowFolder(const XpString& path)
             if (stop.stop_requested())
                 return;
             ShowWarning("Errors/File/FolderAccess");
-            BfGetConfiguration()->SetCurrentFolder(""); // the next start would begin with the same warning
+            BfGetConfiguration()->SetCurrentFolder(""); // or the next start would begin with this warning
         });
     });
     emit FolderChosen();
 }
 
-// The tree follows what is shown already, or the user has chosen.
+// Called when the selection has changed: either the tree follows the folder that is shown already, or the
+// user has chosen another one.
 void FolderView::ShowSelectedFolder()
 {
     const QModelIndex selected = GetSelected();
@@ -156,7 +157,7 @@ QModelIndex FolderView::GetSelected() const
 
 void FolderView::SelectFoundFolder(const QModelIndex& folder)
 {
-    const QSignalBlocker quiet(m_outline); // what opens now has just been read
+    const QSignalBlocker quiet(m_outline); // the folders that open here have just been read
     for (int row = 0; row < m_tree->rowCount(); ++row)
         m_outline->expand(m_tree->index(row, 0));
     if (!folder.isValid())
@@ -167,7 +168,8 @@ void FolderView::SelectFoundFolder(const QModelIndex& folder)
     m_outline->scrollTo(folder);
 }
 
-// The folder would go on being shown without being seen.
+// Closing a folder hides those below it. If the selected one is among them, the closed one is selected
+// instead.
 void FolderView::SelectCollapsedFolder(const QModelIndex& folder)
 {
     const QModelIndex selected = GetSelected();
@@ -175,7 +177,7 @@ void FolderView::SelectCollapsedFolder(const QModelIndex& folder)
         m_outline->setCurrentIndex(folder);
 }
 
-// It may go with a folder above it. Keys go on from where it was.
+// The selected folder may disappear together with one above it. Keys then go on from the place where it was.
 void FolderView::DeselectLostFolder(const QModelIndex& parent, int first, int last)
 {
     QModelIndex lost = GetSelected();
@@ -187,14 +189,14 @@ void FolderView::DeselectLostFolder(const QModelIndex& parent, int first, int la
     m_outline->selectionModel()->clear();
 }
 
-// The shown folder was away, perhaps with its card or with a folder above it. Its pictures come back by
-// themselves.
+// Selects the shown folder again when it comes back, perhaps with its card or with a folder above it. Its
+// pictures come back by themselves.
 void FolderView::SelectReturnedFolder(const QModelIndex& parent, int first, int last)
 {
     const XpString folder = BfGetFolderViewController()->GetFolder();
     for (int row = first; row <= last; ++row)
         if (!folder.IsEmpty() && IsInFolder(folder, m_tree->GetPath(m_tree->index(row, 0, parent))))
-            QTimer::singleShot(0, this, [this, folder] { // when the tree has not just found it anyway
+            QTimer::singleShot(0, this, [this, folder] { // later, as the tree may be about to find it anyway
                 if (!GetSelected().isValid())
                     m_tree->Find(folder);
             });

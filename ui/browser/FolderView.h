@@ -20,21 +20,23 @@ class FolderView : public QWidget
     Q_OBJECT
 
 public:
-    // The tree becomes its own.
+    // Takes ownership of the tree.
     explicit FolderView(FolderTree* tree, QWidget* parent = nullptr);
     ~FolderView() override;
 
-    // These two choose a folder, which is shown in the tree and by the browser. While it is missing, they
-    // take the user's pictures, until the user goes on from there.
+    // These two show a folder in the tree and in the browser. If it is missing, the user's folder for
+    // pictures, or else the home folder, is shown until it comes back, or for good if the user has begun to
+    // work there.
     void expandLastCurrentFolder();
     void expandFolder(const XpString& path);
     // Reads all open folders anew, and the pictures.
     void refreshFolder();
 
-    // 268 the folder above, 269 the one below; others are ignored.
+    // Chooses the folder above (268) or below (269); other codes are ignored.
     void receiveKeyDown(int code);
 
-    // The thumbnails were let go. What was dropped on a folder is now moved or copied, behind a dialog.
+    // Called when a drag of thumbnails has ended. Moves or copies those that were dropped on a folder, while
+    // a dialog shows the progress.
     void FinishDrag();
 
 signals:
@@ -54,7 +56,7 @@ private:
 
     void ShowFolder(const XpString& path);
     void ShowSelectedFolder();
-    QModelIndex GetSelected() const; // none while the shown folder is missing
+    QModelIndex GetSelected() const; // invalid while the tree doesn't have the shown folder
     void SelectFoundFolder(const QModelIndex& folder);
     void SelectCollapsedFolder(const QModelIndex& folder);
     void DeselectLostFolder(const QModelIndex& parent, int first, int last);
@@ -65,10 +67,10 @@ private:
 
     FolderTree* const m_tree;
     BcOutlineView* const m_outline;
-    QPersistentModelIndex m_aboveLost; // the row above the selected folder when that went
+    QPersistentModelIndex m_aboveLost; // the row above the selected folder when that disappeared
     Drop m_drop;
     const std::unique_ptr<BcMoveFiles, decltype(&ReleaseViewPeer)> m_pMoveFiles;
     BcLatestJob m_accessCheck;
-    BcLatestJob m_return; // of a missing folder
+    BcLatestJob m_return; // waits until a missing folder comes back
     QTimer m_sightPause;
 };

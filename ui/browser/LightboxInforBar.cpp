@@ -18,7 +18,7 @@ constexpr int buttonPitch = 20;
 constexpr int labelsFromRight = 170;
 constexpr int starsFromRight = 100;
 
-// One after the other, without those that are not known.
+// Returns what is known of the picture, in the order in which the bar shows it.
 QStringList MakeTexts(const BcThumbnailItem& item)
 {
     QStringList texts{ToQString(item.GetFileName()), ToQString(item.GetDateTaken().GetLocaleString())};
@@ -29,7 +29,7 @@ QStringList MakeTexts(const BcThumbnailItem& item)
     return texts;
 }
 
-// A long name leaves room for what follows it, as far as it can be read itself.
+// Shortens a long name so that the texts behind it have room, but not below a third of the width.
 QString ShortenName(const QStringList& texts, const QFontMetrics& metrics, int width)
 {
     int rest = width;
@@ -52,7 +52,7 @@ void LightboxInforBar::setCurrentThumbnailItem(XpSharedPtr<BcThumbnailItem> item
     update();
 }
 
-// In the place of the given star or label.
+// Returns where the star or label with this index lies in the bar.
 QRect LightboxInforBar::GetPlace(const CBcPixmapButton& button, int fromRight, int index) const
 {
     const XpRect rect = button.GetRect();
@@ -95,7 +95,7 @@ void LightboxInforBar::mousePressEvent(QMouseEvent* event)
         return;
     const XpSharedPtr<BcThumbnailItem> chosen =
         m_currentItem->m_bListed ? BfGetThumbnailBrowser()->ChooseCurrentItem() : nullptr;
-    if (event->type() != QEvent::MouseButtonDblClick) // a second click isn't for the next one either
+    if (event->type() != QEvent::MouseButtonDblClick) // when the first click missed, so does the second
         m_hasMissed = !chosen;
     if (!chosen || m_hasMissed)
         return;

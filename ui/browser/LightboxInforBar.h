@@ -13,7 +13,7 @@ class LightboxInforBar : public QWidget
 public:
     explicit LightboxInforBar(QWidget* parent = nullptr);
 
-    // Empty for none. The grid calls it whenever something may have changed.
+    // An empty pointer stands for no picture. The grid calls this whenever something may have changed.
     void setCurrentThumbnailItem(XpSharedPtr<BcThumbnailItem> item);
 
 protected:
@@ -24,5 +24,5 @@ private:
     QRect GetPlace(const CBcPixmapButton& button, int fromRight, int index) const;
 
     XpSharedPtr<BcThumbnailItem> m_currentItem;
-    bool m_hasMissed = false; // the picture of the last click had just gone
+    bool m_hasMissed = false; // whether the picture that was clicked last had just disappeared
 };

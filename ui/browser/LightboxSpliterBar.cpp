@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int folderWidth = 300; // at the first start, and whenever they are shown again
+constexpr int folderWidth = 300; // at the first start, and after the user has hidden them
 constexpr const char* widthKey = "folderWidth";
 constexpr int narrowFolderWidth = 30;
 constexpr int leastPictureWidth = 720;

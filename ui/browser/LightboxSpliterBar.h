@@ -2,9 +2,9 @@
 
 #include <QSplitter>
 
-// The line between the folders and the pictures, which the user drags. Another width of the window only
-// changes that of the pictures, until they have their least width. Folders that are dragged narrow are
-// hidden, and so are those for which the window has no room, until it has.
+// The folders, the pictures beside them, and a line between that the user drags. A new width of the window
+// only changes the width of the pictures, down to a minimum. The folders are hidden when the user drags them
+// very narrow, and as long as the window has no room for them.
 class LightboxSpliterBar : public QSplitter
 {
     Q_OBJECT

@@ -33,7 +33,7 @@ enum Key
     ZoomIn = 271,
 };
 
-// In the layout's pixels.
+// In logical pixels.
 constexpr int keyStep = 20;
 constexpr int wheelStep = 20; // for one notch
 constexpr int wheelNotch = 120;
@@ -57,7 +57,7 @@ void PaintGrid(QImage& image, const BcLbLayout& layout, int spacing, int lineWid
         painter.fillRect(0, int(y), image.width(), lineWidth, Look::gridLine);
 }
 
-// Without a grid, its spacing is 0.
+// A spacing of 0 means no grid.
 BmPanePicture PaintPicture(const BcLbDocument& document, int gridSpacing, int lineWidth)
 {
     const BcLbFrame frame = document.GetFrame();
@@ -68,7 +68,7 @@ BmPanePicture PaintPicture(const BcLbDocument& document, int gridSpacing, int li
     if (image.size() != size) {
         QImage enlarged(size, image.format());
         QPainter painter(&enlarged);
-        // The picture's own pixels are seen as they are, those of a small preview are not.
+        // Enlarged pixels of the picture itself stay sharp squares; those of a small preview are smoothed.
         const bool isPreview = std::lround(frame.source.Width()) < frame.area.Width();
         painter.setRenderHint(QPainter::SmoothPixmapTransform, isPreview);
         painter.drawImage(
@@ -159,7 +159,7 @@ void LightboxView::paintEvent(QPaintEvent*)
     const BmPanePicture picture = m_maker.Get();
     if (!picture.image.isNull())
         painter.drawImage(picture.place, picture.image);
-    if (m_ratio != devicePixelRatioF()) // the window has come to another screen
+    if (m_ratio != devicePixelRatioF()) // the window has another screen, or the screen another scale
         m_refresh.Request();
 }
 

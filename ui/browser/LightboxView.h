@@ -15,8 +15,8 @@ class ParametersViewController;
 // The large preview of the lightbox layout. The user zooms it and moves it about, with the mouse, the wheel
 // and keys. Navigator and histogram lie over it, and a window with the settings of the picture floats above.
 //
-// While a picture loads, the pane says which one, and why when it can't be shown. What it paints is made on
-// another thread, so the main thread neither waits for the picture nor converts it.
+// While a picture loads, the pane says which one. If a picture can't be shown, it says why. What it paints is
+// made on another thread, so the main thread neither waits for the picture nor converts it.
 class LightboxView : public QWidget, private IUIPlugOwner
 {
     Q_OBJECT
@@ -28,7 +28,7 @@ public:
     void receiveKeyDown(int code);
 
 signals:
-    // That the picture isn't complete; nothing for all others.
+    // A warning when the shown picture is incomplete; an empty text for all others.
     void Noticed(const QString& text);
 
 protected:
@@ -61,9 +61,9 @@ private:
     BcHistogramView* m_LbHistogramView;
     ParametersViewController* m_paramDialog = nullptr; // made when it is first wanted
     bool m_bIsMoving = false;
-    QPoint m_oldPoint;       // of the pointer, in the pane
-    QPointF m_wheelDistance; // less than a pixel, for the next turn
-    qreal m_ratio = 1;       // with which the size of the pane was told
+    QPoint m_oldPoint;       // the last place of the pointer, in device pixels
+    QPointF m_wheelDistance; // what the wheel still has to scroll, less than a pixel
+    qreal m_ratio = 1;       // the device pixel ratio when the model was told the size of the pane
     QString m_message;       // while a picture loads
 
     QueuedRefresh m_refresh{this, [this] { Refresh(); }};

@@ -21,7 +21,7 @@
 namespace {
 
 constexpr int stripHeight = 292;       // with its filter bar
-constexpr int leastPreviewHeight = 88; // the window fits into 480, as small screens have it
+constexpr int leastPreviewHeight = 88; // so that the window fits on a screen that is 480 high
 
 QVBoxLayout* AddColumn(QWidget* parent)
 {
@@ -60,7 +60,7 @@ LightboxViewController::LightboxViewController(QWidget* parent)
     m_splitView = new LightboxSpliterBar(m_folderView, pictures);
     AddColumn(this)->addWidget(m_splitView);
 
-    setFocusPolicy(Qt::ClickFocus); // a click on pictures or folders leaves the menus of the bars
+    setFocusPolicy(Qt::ClickFocus); // a click on pictures or folders takes the focus from the bars
 
     ThumbnailView* const grid = m_thumnailView->getThumbnailView();
     grid->setLightboxBar(m_lightboxInforBar);
@@ -105,14 +105,14 @@ void LightboxViewController::updateView()
     setFocus();
 }
 
-// The pictures of another folder would not be seen.
+// Called when a folder was chosen or read again: without the strip, its pictures would not be seen.
 void LightboxViewController::ShowStrip()
 {
     if (BfGetFolderViewController()->m_bThumbnailViewHidden.exchange(false))
         updateView();
 }
 
-// Where the strip is hidden, the preview says for it why there is nothing to show.
+// The strip says why there is nothing to show. While it is hidden, m_emptyView does.
 void LightboxViewController::ShowState(const BcFolderStatus& folder)
 {
     if (m_thumnailFrameView->isHidden())

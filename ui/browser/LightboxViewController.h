@@ -13,8 +13,9 @@ class LightboxView;
 class ThumbnailBrowserScrollView;
 struct BcFolderStatus;
 
-// All that the window shows in the thumbnail and lightbox layouts: the folders, and beside them the pictures
-// below their filter bar. In the lightbox layout these are a strip, above which one of them is seen large.
+// All that the window shows below its tool bar in the thumbnail and lightbox layouts: the folders, and beside
+// them the pictures below their filter bar. The lightbox layout shows the pictures as a strip, with the
+// current one large above it.
 class LightboxViewController : public QWidget, public IBmBrowserView
 {
     Q_OBJECT
@@ -45,8 +46,8 @@ private:
     ThumbnailBrowserScrollView* m_thumnailView;
     QWidget* m_lightboxViewFrame;
     LightboxView* m_lightboxView;
-    EmptyView* m_emptyView; // in its place
+    EmptyView* m_emptyView; // shown instead of m_lightboxView
     LightboxInforBar* m_lightboxInforBar;
     LightboxSpliterBar* m_splitView;
-    int m_viewMode = 0; // with which it was laid out last
+    int m_viewMode = 0; // at the last updateView
 };

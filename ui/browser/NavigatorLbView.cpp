@@ -11,7 +11,7 @@
 
 namespace {
 
-// How near the pointer moves the frame to the edges.
+// While the frame is dragged, the pointer counts as no nearer to the edges than this.
 constexpr int nearEdge = 2;
 constexpr int farEdge = 4;
 

@@ -9,8 +9,8 @@
 
 class BfPixmap;
 
-// The whole picture, small, in the lower right corner of the large preview. A frame shows what is seen there,
-// and the user drags it. It is there while a part of the picture is hidden, if the user wants it.
+// The whole picture, small, in the lower right corner of the large preview. A frame, which the user can drag,
+// marks the part that the preview shows. Only visible while another part is hidden, if the user wants it.
 class NavigatorLbView : public DragView, private IUIPlugOwner
 {
     Q_OBJECT
@@ -36,7 +36,7 @@ private:
     void ShowPointer(const QPointF& position);
 
     bool m_bIsMoving = false;
-    QPointF m_oldPoint; // up to which the picture has followed
+    QPointF m_oldPoint; // up to where the picture has followed the pointer
 
     // The picture in the screen's colours, and what it was made from.
     QImage m_image;

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Stars and colours, by the names of their filters.
+// Returns the stars and colour labels of a picture, as texts of the filter menu.
 QStringList GetMarks(const BcThumbnailItem& item)
 {
     constexpr const char* stars[] = {"FindOneStar", "FindTwoStars", "FindThreeStars", "FindFourStars",

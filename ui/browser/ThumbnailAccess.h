@@ -10,7 +10,7 @@ class ThumbnailView;
 class ThumbnailAccess : public QAccessibleWidget
 {
 public:
-    // Makes one for each view that is asked for.
+    // Has the toolkit make one for each ThumbnailView, as soon as a screen reader asks.
     static void Install();
 
     explicit ThumbnailAccess(ThumbnailView& view);

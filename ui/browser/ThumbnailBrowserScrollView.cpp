@@ -19,11 +19,11 @@
 
 namespace {
 
-// A turn of the wheel moves by three of them.
+// Pixels of one scroll step. A notch of the wheel usually moves by three steps.
 constexpr int gridStep = 32;
 constexpr int stripStep = 24;
 
-// Nothing stands for a line.
+// An empty entry stands for a separator.
 constexpr std::optional<BmCommand> contextMenu[] = {
     BmCommand::OpenInEditLayout,
     {},
@@ -111,7 +111,7 @@ bool ThumbnailBrowserScrollView::ScrollByKey(int key)
 
 void ThumbnailBrowserScrollView::contextMenuEvent(QContextMenuEvent* event)
 {
-    // The key means the current picture, wherever the pointer is.
+    // The menu key means the current picture, wherever the pointer is.
     const bool isByKey = event->reason() == QContextMenuEvent::Keyboard;
     IBmApplication* const application = BmGetApplication();
     if (!application || (!isByKey && m_browserView->HasMissed()))

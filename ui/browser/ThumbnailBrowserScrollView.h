@@ -18,10 +18,10 @@ public:
 
     ThumbnailView* getThumbnailView() const { return m_browserView; }
 
-    // By a page, or to one of the ends. False for all other keys.
+    // Scrolls by a page, or to the beginning or end. Returns false for all other keys.
     bool ScrollByKey(int key);
 
-    // Says in a view why there is nothing to show; hides it when there is something.
+    // Says in a view why there is nothing to show; hides it when there is something, or may still come.
     static void ShowState(const BcFolderStatus& folder, EmptyView& view);
 
 protected:

@@ -19,7 +19,7 @@ constexpr int buttonPitch = 15;
 constexpr int labelsBehindStars = 75;
 constexpr QSize brokenPicture{204, 152};
 
-// The date and the exposure always have their line, a camera or lens only when it is known.
+// Leaves out the line of an unknown camera or lens, but not that of an unknown date or exposure.
 QStringList MakeCaption(const BcThumbnailItem& item)
 {
     QStringList caption{ToQString(item.GetFileName())};
@@ -164,7 +164,7 @@ void ThumbnailCell::Paint(QPainter& painter) const
         paintButton(label, m_content.marks.HasLabel(i++));
 }
 
-// Pixel by pixel, also where a pixel of the layout is one and a half of the screen.
+// Paints the picture pixel by pixel, also on a screen with a scale such as 150 %.
 void ThumbnailCell::PaintPicture(QPainter& painter) const
 {
     const qreal ratio = painter.device()->devicePixelRatioF();

@@ -18,9 +18,10 @@ public:
     // Null while there is none.
     const QImage& GetPicture() const { return m_picture; }
 
-    // Takes what is new, and tells the item its place in the grid. False when it looks as before.
+    // Copies what the item says now, and tells it its place in the grid. Returns false when the cell looks as
+    // before.
     bool Update(const XpPoint& origin, ThumbnailPictures& pictures, qreal pixelRatio);
-    // In the places of the grid.
+    // The painter has the coordinates of the whole grid.
     void Paint(QPainter& painter) const;
 
     // Leaves out the middle of a text that is longer than its place.
@@ -47,6 +48,6 @@ private:
 
     XpSharedPtr<BcThumbnailItem> m_item;
     Content m_content;
-    std::vector<QStaticText> m_caption; // as long as there is room
+    std::vector<QStaticText> m_caption; // the lines of the caption, shortened to fit
     QImage m_picture;
 };

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Several screens full of them, so that scrolling back shows them at once.
+// Enough for several screens full of pictures, so that scrolling back shows them at once.
 constexpr int64_t mostBytes = int64_t{96} << 20;
 
 QImage MakePicture(const BcPreview& preview, const QSize& size)
@@ -60,7 +60,7 @@ void ThumbnailPictures::MakeMissing()
     const bool isWorkThere = !wishes.empty();
     {
         const std::lock_guard lock(m_mutex);
-        m_wishes.swap(wishes); // the former ones go without the lock
+        m_wishes.swap(wishes); // the former ones are freed without the lock
     }
     if (isWorkThere)
         m_changed.notify_one();
@@ -78,7 +78,7 @@ void ThumbnailPictures::MakePictures()
         Wish wish = std::move(m_wishes.back());
         m_wishes.pop_back();
         lock.unlock();
-        // It may be asked for again while it is on its way.
+        // The same picture may be asked for again while it is on its way to the main thread.
         if (wish.preview != last.preview || wish.size != last.size ||
             wish.screenProfile != last.screenProfile)
             CallOnMainThread(&m_owner, [this, id = wish.preview->id,

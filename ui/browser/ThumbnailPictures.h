@@ -12,19 +12,19 @@ class QObject;
 // The thumbnails as the grid paints them: in their size on the screen and in its colours. They are made on a
 // thread of their own, so that painting only copies them, and those used last are kept.
 //
-// For the main thread, which never waits for the other one.
+// For the main thread, which waits for the other one only in the destructor.
 class ThumbnailPictures
 {
 public:
-    // `made` is called after each, as long as the owner lives.
+    // `made` is called on the main thread after each new picture, as long as the owner lives.
     ThumbnailPictures(QObject& owner, std::function<void()> made);
     ~ThumbnailPictures();
     ThumbnailPictures(const ThumbnailPictures&) = delete;
     ThumbnailPictures& operator=(const ThumbnailPictures&) = delete;
 
-    // The size is in pixels of the screen. Null when there is none yet.
+    // Returns a null image when the picture isn't made yet. The size is in pixels of the screen.
     QImage Get(const XpSharedPtr<const BcPreview>& preview, const QSize& size);
-    // Makes those that were asked for in vain since the last call, and no others.
+    // Has the pictures made for which Get has returned null since the last call. Drops older requests.
     void MakeMissing();
 
 private:
@@ -32,7 +32,7 @@ private:
     {
         XpSharedPtr<const BcPreview> preview;
         QSize size;
-        unsigned screenProfile = 0; // its number
+        unsigned screenProfile = 0; // from GetScreenProfileCount
     };
     struct Entry
     {
@@ -51,9 +51,9 @@ private:
     int64_t m_bytes = 0;                 // of the pictures
     uint64_t m_useCount = 0;
 
-    std::mutex m_mutex; // guards what follows, only while it is handed over
+    std::mutex m_mutex; // guards what follows; only held for moments
     std::condition_variable m_changed;
-    std::vector<Wish> m_wishes; // the next one is the last
+    std::vector<Wish> m_wishes; // the last one is made next
     bool m_isEnding = false;
     std::thread m_thread; // last: it uses the others
 };

@@ -9,7 +9,7 @@ void ThumbnailSelection::Choose(const Item& item)
     if (item->m_bCurrent)
         m_browser.DeselectAllButCurrent();
     else
-        m_browser.SetSelection({item}); // not by its place: there may be another one now
+        m_browser.SetSelection({item}); // not by its index, where another one may be by now
 }
 
 void ThumbnailSelection::Toggle(const Item& item)
@@ -71,7 +71,7 @@ ThumbnailSelection::Item ThumbnailSelection::PressKey(int code, xpint32 columnCo
         return Move(1);
     case ShiftUp:
     case ShiftDown:
-        if (isStrip) // up leads to the right
+        if (isStrip) // with Shift, up leads to the right
             Extend(code == ShiftUp ? 1 : -1);
         else
             ExtendByRow(code == ShiftUp ? -1 : 1, columnCount);
@@ -91,7 +91,7 @@ ThumbnailSelection::Item ThumbnailSelection::PressKey(int code, xpint32 columnCo
 ThumbnailSelection::Item ThumbnailSelection::Move(xpint32 step)
 {
     const xpint32 current = m_browser.GetCurrentIndex();
-    // When another program has just taken away what was selected, the next one is already here.
+    // When another program has just removed the selected pictures, the next one is already in their place.
     const bool isNextHere = step > 0 && m_browser.GetSelectedItems().empty();
     const xpint32 target = current + step - isNextHere;
     if (current >= 0 && target >= 0 && target < m_browser.GetItemCount()) {

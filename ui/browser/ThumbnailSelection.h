@@ -14,15 +14,16 @@ public:
     // Makes it the current and the only selected one.
     void Choose(const Item& item);
     void Toggle(const Item& item); // but the current one stays selected
-    // All from the current one to this.
+    // Selects all pictures from the current one to this.
     void ExtendTo(const Item& item);
-    // Those that a rubber band touches, in the order of the grid, of which the first one becomes current; or
-    // what was selected before, when it touches none. With Ctrl it only adds to that.
+    // Selects the pictures that a rubber band touches, given in the order of the grid; the first one becomes
+    // current. When it touches none, those of `before` are selected again. With Ctrl (`isAdding`), both are
+    // selected, and the current one stays.
     void SelectBand(const BcThumbnailItems& touched, const BcThumbnailItems& before, bool isAdding,
                     bool isUpward);
 
     // 256 to 259 are the arrows up, down, left and right; 8 more with Shift. The columns are those of the
-    // grid. Answers which picture is to be seen then; empty when nothing has changed.
+    // grid. Returns the picture that should come into sight, or nothing.
     Item PressKey(int code, xpint32 columnCount);
 
 private:
@@ -32,5 +33,5 @@ private:
     void ExtendByRow(xpint32 step, xpint32 columnCount);
 
     CBcThumbnailBrowser& m_browser;
-    bool m_isUpward = false; // toward the first one
+    bool m_isUpward = false; // whether the selection has grown toward the first picture
 };

@@ -26,9 +26,10 @@
 namespace {
 
 constexpr int dragDistance = 5;
-constexpr std::chrono::milliseconds reactionTime(200); // nobody clicks so soon after what he sees
+// Clicks that come sooner after a change of the list mean the pictures that were there before.
+constexpr std::chrono::milliseconds reactionTime(200);
 constexpr double dragOpacity = 0.5;
-// A band scrolls the grid where the pointer is nearer to the edge, or outside.
+// A band scrolls the grid when the pointer is less than edgeWidth from the edge, or outside.
 constexpr int edgeWidth = 16;
 constexpr int fastestStep = 60;
 constexpr std::chrono::milliseconds timeBetweenSteps(20);
@@ -39,7 +40,8 @@ void SetLength(QScrollBar* bar, int content, int view)
     bar->setRange(0, std::max(0, content - view));
 }
 
-// By no more than is needed. What is longer than the view is shown with its middle.
+// Scrolls no further than is needed to show what lies between `from` and `to`; if that is longer than the
+// view, its middle.
 void ScrollTo(QScrollBar* bar, int from, int to)
 {
     const int view = bar->pageStep();
@@ -106,13 +108,13 @@ void ThumbnailView::Refresh()
             m_filterBar->setDrawModelLensName(true);
         }
     }
-    const auto getSeenPart = [&] { // of the current picture
+    const auto getSeenPart = [&] { // how much of the current picture is in sight
         const QRect place = GetPlaceOnScreen(m_current.lock()) & rect();
         return place.width() * place.height();
     };
     const int formerPart = getSeenPart();
-    // The user goes on to see the same pictures when those come that were passed over. At the beginning, he
-    // sees what comes.
+    // Pictures that were skipped at first while loading come in between later. The grid then scrolls along,
+    // so that those in sight stay where they are. Not at its beginning, where the user sees what comes.
     const bool isFilledUp =
         state.isCatchingUp && state.folder.displayed > m_info.GetItemCount() && !GetOffset().isNull();
     const int middle = GetCountOnScreen() / 2;
@@ -133,12 +135,13 @@ void ThumbnailView::Refresh()
     const bool isPlaceKept = m_isOpening && state.currentItem && state.currentItem->m_displayIndex > 0;
     m_isOpening &= state.folder.state == BC_FOLDER_LOADING;
     const bool isArrangedAnew = std::exchange(m_arrangement, state.arrangement) != state.arrangement;
-    // By pictures that have come before it; or another one is current now, since it has gone or was renamed.
+    // Whether less of the current picture is in sight than before: new ones have pushed it away, or another
+    // one has become current because the former has gone or was renamed.
     const bool isPushedAway = isListNew && getSeenPart() < formerPart;
     const bool isScrolled =
         std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew || isPushedAway;
     if (const Item current = isScrolled ? m_browser->GetCurrentItem() : nullptr)
-        ShowItem(current); // another one than before, if there is another list already
+        ShowItem(current); // not state.currentItem: the browser may have another list already
     if (m_lightBoxInfoBar)
         m_lightBoxInfoBar->setCurrentThumbnailItem(state.currentItem);
     if (m_filterBar)
@@ -274,7 +277,8 @@ QRect ThumbnailView::ShowCurrentItem()
     return place.isEmpty() ? rect() : place;
 }
 
-// After a key or a command. The next click is a first one, and means what lies there then.
+// Scrolls to a picture after a key or a command. The next click then counts as the first of a double click.
+// If the grid has scrolled, that click means what lies there now.
 void ThumbnailView::GoTo(const Item& item)
 {
     ForgetAim();
@@ -288,7 +292,7 @@ void ThumbnailView::GoTo(const Item& item)
 void ThumbnailView::ShowItem(const Item& item)
 {
     if (m_gesture == Gesture::Band)
-        return; // it would touch other pictures then
+        return; // the band would touch other pictures after scrolling
     const xpint32 index = item->m_displayIndex;
     if (index < 0 || index >= m_info.GetItemCount())
         return;
@@ -312,7 +316,7 @@ void ThumbnailView::paintEvent(QPaintEvent* event)
     QPainter painter(this);
     painter.setFont(Look::GetCaptionFont());
     painter.translate(-GetOffset());
-    // One after the other, for Qt is quick only where it clips to a rectangle.
+    // Rectangle by rectangle, because Qt is slow where it clips to any other shape.
     for (const QRect& rect : event->region().translated(GetOffset())) {
         painter.setClipRect(rect);
         painter.fillRect(rect, Look::canvas);
@@ -328,7 +332,8 @@ void ThumbnailView::paintEvent(QPaintEvent* event)
 
 // Mouse
 
-// Pictures that arrive would move others away from under the pointer.
+// Holds back changes of the list until the hand rests: pictures that arrive would move others away from under
+// the pointer.
 void ThumbnailView::KeepStill()
 {
     if (m_isOpening)
@@ -349,14 +354,15 @@ std::vector<ThumbnailView::Place> ThumbnailView::GetPlaces() const
     return places;
 }
 
-// The user has gone on since his last click.
+// Called when the user has gone on since the last click: has scrolled, used a key or a command, or chosen
+// another folder.
 void ThumbnailView::ForgetAim()
 {
     m_aim = {};
     m_sinceAim.start();
 }
 
-// He has scrolled or chosen another folder, and means what comes then.
+// Called when the user has scrolled or chosen another folder: clicks mean what is there from now on.
 void ThumbnailView::ForgetPlaces()
 {
     ForgetAim();
@@ -364,7 +370,7 @@ void ThumbnailView::ForgetPlaces()
         places.clear();
 }
 
-// The user means the picture that he has seen there.
+// Sets the aim: the picture that the user has seen at this point.
 void ThumbnailView::Aim(const QPoint& point)
 {
     const auto former =
@@ -376,7 +382,8 @@ void ThumbnailView::Aim(const QPoint& point)
     m_sinceAim.start();
 }
 
-// How far it has moved since. Nothing when it has gone.
+// Returns how far the aim has moved on the screen since the user saw it, and scrolls to it if it is out of
+// sight. Returns nothing when the picture isn't in the list any more.
 std::optional<QPoint> ThumbnailView::FindMove()
 {
     const auto& [seen, item] = m_aim;
@@ -394,14 +401,14 @@ XpPoint ThumbnailView::ToGrid(const QPoint& point) const
     return {place.x(), place.y()};
 }
 
-// From where the gesture began.
+// Whether the pointer is too far from where the gesture began for a click.
 bool ThumbnailView::IsFar(const XpPoint& point) const
 {
     return std::abs(point.x - m_start.x) > dragDistance || std::abs(point.y - m_start.y) > dragDistance;
 }
 
-// What the user sees there: a picture with its caption, which ends with the stars and labels. The browser's
-// list may be another one already.
+// Returns the picture that the user sees at a point of the grid. Its caption, down to the stars and labels,
+// belongs to it. The browser isn't asked, because it may have another list already.
 ThumbnailView::Item ThumbnailView::FindItem(const XpPoint& point) const
 {
     const Item item = GetItemOnScreen(m_info.FindIndex(point) - m_firstCell);
@@ -415,8 +422,10 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
         return event->ignore();
     m_isOpening = false;
     m_gesture = Gesture::None;
-    // A second click means the same picture as the first, unless the user has gone on since. Where none was
-    // seen, the first one has closed a menu. The toolkit doesn't know that one has begun anew.
+    // The second click of a double click means the same picture as the first. But if the user has scrolled or
+    // used a key in between, it counts as a new first click, and the next one as the second, though the
+    // toolkit reports that as a single click. A first click that has closed a menu may not come here, but the
+    // second still makes a double click.
     const bool isFirstSeen = !m_sinceAim.hasExpired(QApplication::doubleClickInterval());
     const bool isSecond = event->type() == QEvent::MouseButtonDblClick ||
                           (m_isBegunAnew && isFirstSeen && !IsFar(ToGrid(event->position().toPoint())));
@@ -439,7 +448,7 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
             m_gesture = Gesture::OnImage;
     } else {
         if (isLeft && m_pressed && m_pressed->ClickButtonAt(m_start))
-            m_pressed.reset(); // that was all
+            m_pressed.reset(); // a click on a star or label doesn't select its picture
         if (!(m_keys & Qt::ControlModifier))
             m_browser->DeselectAllButCurrent();
         m_selected = m_browser->GetSelectedItems();
@@ -465,7 +474,7 @@ void ThumbnailView::SelectPressed()
 void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
 {
     if (event->buttons() == Qt::NoButton)
-        return; // a question may have taken the release
+        return; // a dialog may have taken the release
     m_pointer = event->position().toPoint();
     const XpPoint point = ToGrid(m_pointer);
     if (m_gesture == Gesture::Band)
@@ -483,8 +492,8 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
         m_gesture = Gesture::Swipe;
     } else if (m_gesture == Gesture::OnImage) {
         m_gesture = Gesture::Drag;
-        // A release that the program was too busy for comes right after this move. A drag that began here
-        // would never hear of it, and hold the pictures until the next click.
+        // If the program was busy, the release of the button may already be waiting behind this move. A drag
+        // that began at once would never hear of it, and hold the pictures until the next click.
         auto* const escape = new QShortcut(Qt::Key_Escape, this, [this] { m_gesture = Gesture::None; });
         QTimer::singleShot(0, this, [this, escape, time = uint32_t(event->timestamp())] {
             delete escape;
@@ -494,11 +503,11 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
     }
 }
 
-// The further outside the pointer is, the faster.
+// Scrolls while a band is drawn: the further outside the pointer is, the faster.
 void ThumbnailView::ScrollAtEdge()
 {
     if (QApplication::activeModalWidget() || QApplication::activePopupWidget())
-        return EndBand(); // the question or the menu gets the release
+        return EndBand(); // the dialog or the menu gets the release
     const auto findStep = [](int pointer, int length) {
         const int step = pointer - std::clamp(pointer, edgeWidth, std::max(edgeWidth, length - edgeWidth));
         return std::clamp(step, -fastestStep, fastestStep);
@@ -538,7 +547,8 @@ void ThumbnailView::UpdateBand(const XpRect& band)
 {
     for (const XpRect& each : {std::exchange(m_band, band), band}) {
         const QRect frame = ToQRect(each).translated(-GetOffset());
-        // Where the scale of the screen is no whole number, its lines reach into the pixels beside them.
+        // Where the scale of the screen is no whole number, the lines of the band reach into the pixels
+        // beside them.
         update(QRegion(frame.adjusted(-1, -1, 1, 1)) - frame.adjusted(2, 2, -2, -2));
     }
 }
@@ -558,7 +568,7 @@ void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
     const Gesture gesture = m_gesture;
     EndBand();
     if (gesture == Gesture::BesideImage && m_pressed)
-        SelectPressed(); // it could have become a band until now
+        SelectPressed(); // not sooner: the click could still become a band
     const bool isOnPicture = m_pressed && (gesture == Gesture::OnImage || gesture == Gesture::BesideImage);
     const bool isClick = isOnPicture && !m_keys;
     if (isClick)
@@ -571,12 +581,12 @@ void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
         BmGetApplication()->changeViewMode(BF_VIEW_MODE_EDIT, true);
 }
 
-// All selected ones, with the picture under the pointer.
+// Drags the files of all selected pictures. The one under the pointer is seen meanwhile.
 void ThumbnailView::DragFiles(uint32_t time)
 {
     m_gesture = Gesture::None; // the release of the button goes to the target
     if (!m_pressed->m_bSelected || QApplication::activeModalWidget())
-        return; // a key has chosen another picture meanwhile, or a question has come
+        return; // a key has chosen another picture meanwhile, or a dialog has come
     const auto cell = std::ranges::find(m_cells, m_pressed, &ThumbnailCell::GetItem);
     if (cell == m_cells.end() || cell->GetPicture().isNull())
         return;
@@ -604,7 +614,7 @@ void ThumbnailView::CopySelectedFiles() const
     if (items.empty())
         return;
     QMimeData* const list = ListFiles(items);
-    // Some file managers only paste what says whether it is copied or moved, each under a name of its own.
+    // Some file managers only paste a list that says whether to copy or to move, each in a format of its own.
     QByteArray files = "copy";
     for (const QUrl& file : list->urls())
         files += '\n' + file.toEncoded();

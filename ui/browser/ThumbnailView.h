@@ -21,48 +21,51 @@ class LightboxInforBar;
 class QAbstractScrollArea;
 
 // The pictures of the browsed folder, as a grid or as a strip of one row, and what the user does to them with
-// the mouse and the arrow keys. It owns the model of the browser, and keeps both bars up to date.
+// the mouse and the arrow keys. It owns the browser's model, and updates the filter and information bars.
 //
-// It looks only at the pictures that are on the screen, so a large folder scrolls like a small one. Files
+// It only prepares the pictures that are on the screen, so a large folder scrolls like a small one. Files
 // that are dragged from here have this view as their source, and are the selected ones.
+//
+// Pictures may change their places by themselves. A click right after that still means the picture that the
+// user has seen there: the *aim* of the click.
 class ThumbnailView : public QWidget, private IUIPlugOwner
 {
     Q_OBJECT
 
 public:
-    // Lies in the area, whose scroll bars say what is seen of the grid.
+    // The area must take the view as its viewport. Its scroll bars say which part of the grid is seen.
     explicit ThumbnailView(QAbstractScrollArea& area);
 
     CBcThumbnailBrowser* browserController() const { return m_browser.Get(); }
 
-    // Both live as long as the view.
+    // Both bars must live as long as the view.
     void setLightboxBar(LightboxInforBar* bar) { m_lightBoxInfoBar = bar; }
     void setFilterBar(FilterBarView* bar) { m_filterBar = bar; }
 
-    // The grid, or else the strip.
+    // Shows the pictures as a grid, or else as a strip.
     void setFullScreen(bool isFullScreen);
     void scrollToCurrentItem();
-    QRect ShowCurrentItem(); // and tells where it is seen; all of the view if there is none
-    void ShowAll();          // without a filter
+    QRect ShowCurrentItem(); // returns its place in the view, or the whole view if there is none
+    void ShowAll();          // turns off all filters
     // 256 to 259 are the arrows up, down, left and right; 8 more with Shift. Other keys do nothing here.
     void receiveKeyDown(int code);
     void CopySelectedFiles() const; // to the clipboard
 
-    // What is seen, for screen readers. Null where there is nothing any more.
+    // For screen readers: the pictures on the screen, numbered from 0. The item is null behind the last one.
     int GetCountOnScreen() const { return int(m_cells.size()); }
     XpSharedPtr<BcThumbnailItem> GetItemOnScreen(int index) const;
     QRect GetPlaceOnScreen(int index) const; // in the view
 
-    // The picture that was clicked had just gone.
+    // Whether the last click did nothing, because its picture had just disappeared.
     bool HasMissed() const { return m_hasMissed; }
 
-    // The scroll bars were moved by so much.
+    // Called when the scroll bars have moved the contents, by so many pixels.
     void ScrollContents(int dx, int dy);
 
 signals:
     // What the browser shows may have changed.
     void Refreshed(const BcFolderStatus& folder);
-    // Files were dragged from here, and let go somewhere.
+    // A drag of files from here has ended, with or without a drop.
     void DragEnded();
 
 protected:
@@ -74,15 +77,15 @@ protected:
 
 private:
     using Item = XpSharedPtr<BcThumbnailItem>;
-    using Place = std::pair<QRect, Item>; // in the view
+    using Place = std::pair<QRect, Item>; // a picture, and where it lies in the view
     enum class Gesture
     {
         None,
         OnImage,     // a click, which becomes a drag when the pointer moves on
         Drag,        // is about to begin
-        BesideImage, // perhaps on its caption; becomes a band
-        Band,
-        Swipe, // of a finger, which scrolls
+        BesideImage, // perhaps on a caption; becomes a band when the pointer moves on
+        Band,        // a rubber band, which selects what it touches
+        Swipe,       // of a finger, which scrolls
     };
 
     bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
@@ -120,35 +123,35 @@ private:
     LightboxInforBar* m_lightBoxInfoBar = nullptr;
     FilterBarView* m_filterBar = nullptr;
 
-    // A list that was replaced takes long to free, so another thread has to do that.
+    // Weak, because a list that was replaced takes long to free, and another thread has to do that.
     XpWeakPtr<const BcThumbnailItems> m_items;
     XpWeakPtr<BcThumbnailItem> m_current; // at the last refresh
     CBcThumbnailBrowserInfo m_info;
     std::vector<ThumbnailCell> m_cells;            // on the screen
-    xpint32 m_firstCell = 0;                       // which of the list is the first of them
-    bool m_isScrollWanted = false;                 // to the current picture, at the next refresh
-    unsigned m_arrangement = 0;                    // of the pictures, as it was shown last
-    std::deque<std::vector<Place>> m_formerPlaces; // before each change that the user can't have seen yet
+    xpint32 m_firstCell = 0;                       // the index of the first one in the list
+    bool m_isScrollWanted = false;                 // whether the next refresh scrolls to the current picture
+    unsigned m_arrangement = 0;                    // BcBrowserState::arrangement at the last refresh
+    std::deque<std::vector<Place>> m_formerPlaces; // places before each change that is too new to be noticed
     XpWeakPtr<BcThumbnailItem> m_toldItem;         // the current picture, as screen readers know it
     std::atomic<bool> m_isFolderNew = false;
     bool m_isOpening = false;   // the folder loads, and the user hasn't moved in it yet
-    bool m_wasSelected = false; // any picture, when the commands were asked last
+    bool m_wasSelected = false; // whether any picture was selected when the commands were updated last
     bool m_wasRawSelected = false;
 
     RestingHand m_hand{RestingHand::Still, [this] { KeepStill(); }};
-    bool m_isWaiting = false; // until it rests
+    bool m_isWaiting = false; // whether the browser keeps still until m_hand rests
     Gesture m_gesture = Gesture::None;
     bool m_isDoubleClick = false;
-    bool m_isBegunAnew = false;   // by what would have been a second click, but for a key before it
+    bool m_isBegunAnew = false;   // whether the last click was a second one, but counted as a first one
     Qt::KeyboardModifiers m_keys; // Shift and Ctrl, which extend the selection
-    bool m_isRemoval = false;     // of a selected one, unless Ctrl is held to drag a copy of it
-    BcThumbnailItems m_selected;  // before the band
-    Place m_aim;                  // what he has clicked, and where he saw it
-    QElapsedTimer m_sinceAim;     // or since he has gone on
+    bool m_isRemoval = false;     // whether the release deselects m_pressed, if no drag has begun
+    BcThumbnailItems m_selected;  // what was selected before the band
+    Place m_aim;                  // the picture that was clicked last, and where the user saw it
+    QElapsedTimer m_sinceAim;     // restarted by Aim and ForgetAim
     bool m_hasMissed = false;
-    QPoint m_move;    // of that picture, which he hadn't seen when the gesture began
-    XpPoint m_start;  // of the gesture, in the grid
-    Item m_pressed;   // the picture that was there then
+    QPoint m_move;    // how far the aim had moved by itself before the click
+    XpPoint m_start;  // where the gesture began, in the grid
+    Item m_pressed;   // the picture at m_start when the gesture began
     QPoint m_pointer; // in the view, while there is a band
     XpRect m_band;
     QTimer m_edgeTimer;

@@ -1,8 +1,8 @@
 #pragma once
 
-// Everything that menus, toolbars, context menus and palettes can offer. The shell has one action for each,
-// with its text, icon, shortcut and state: IBmApplication::GetCommandAction. Those that end in "Menu" open a
-// submenu with the ones that follow.
+// The commands of menus, toolbars, context menus and palettes. The shell has one action for each, with its
+// text, icon, shortcut and state: IBmApplication::GetCommandAction. Those that end in "Menu" open a submenu,
+// mostly with the ones that follow.
 enum class BmCommand
 {
     // File
@@ -87,7 +87,7 @@ enum class BmCommand
     FilterMenu,
     FilterRatingMenu,
     FilterModelMenu, // an entry for each camera in the folder
-    FilterLensMenu,  // and for each lens
+    FilterLensMenu,  // an entry for each lens in the folder
     FilterRed,
     FilterGreen,
     FilterBlue,

@@ -16,13 +16,13 @@ namespace {
 
 constexpr int rowsOfOneThread = 16;
 
-// The pixels of the picture that go into the rows or columns of the screen: for each of these `length`
-// neighbours, an even number.
+// Which pixels of the picture go into each column (or row) of the screen: `length` neighbours from `first`
+// on, each with its weight. The length is even.
 struct Spans
 {
     int length;
     std::vector<int32_t> first;
-    std::vector<int16_t> weights; // of one after the other; 0 for neighbours that it doesn't touch
+    std::vector<int16_t> weights; // `length` for each column; 0 for neighbours that it doesn't touch
 };
 
 Spans MakeSpans(int from, int count, double scale, int sourceLength, int wholeWeight)
@@ -79,12 +79,13 @@ public:
         if (m_image.isNull())
             return {};
         if (m_job.rough) {
-            // Its few pixels take the colours of the screen before they become many.
+            // A rough picture takes the colours of the screen while it still has few pixels.
             const QImage picture = ConvertForScreen(m_job.rough);
             PaintRows({picture.constBits(), picture.bytesPerLine(), nullptr}, 0, m_image.height() - 1);
             return m_image;
         }
-        // Tiles that the engine has finished wait while the pixels are read, so they are read in pieces.
+        // The engine can't add finished tiles while the pixels are locked, so only some rows are read at a
+        // time.
         constexpr int rowsBetweenTiles = 256;
         const int rowsAtOnce = m_job.document->IsGrowing() ? rowsBetweenTiles : m_image.height();
         for (int y = 0; y < m_image.height(); y += rowsAtOnce) {
@@ -106,7 +107,7 @@ private:
     {
         const uchar* pixels;
         ptrdiff_t rowBytes;
-        const ScreenColors* colors; // null when they are the screen's already
+        const ScreenColors* colors; // null when the pixels have the colours of the screen already
     };
 
     int GetSource(int place, int sourceLength) const
@@ -146,7 +147,7 @@ private:
     void PaintRows(const Source& source, int first, int last) const
     {
         quor_velmic::VmForRows(first, last, rowsOfOneThread, [&](int top, int bottom) {
-            // Also for neighbours behind the last column, which have no weight.
+            // With room for neighbours behind the last column, which have no weight.
             std::vector<int16_t> sums(m_isAveraging ? size_t(m_job.picture.Width() + m_columns.length) * 4
                                                     : 0);
             std::vector<uchar> unconverted(size_t(m_image.width()) * 4);
@@ -198,10 +199,10 @@ private:
     const BmPanePictureMaker::Job& m_job;
     const bool m_isAveraging;
     QImage m_image;
-    uchar* const m_target = m_image.bits(); // once: it would look for other users of the image each time
-    Spans m_columns{};                      // when averaging
+    uchar* const m_target = m_image.bits(); // only once, because bits() looks for other users of the image
+    Spans m_columns{};                      // these two when averaging
     Spans m_rows{};
-    std::vector<int> m_sources; // otherwise: the pixel behind each column
+    std::vector<int> m_sources; // when not averaging: the picture's column for each column of m_image
 };
 
 } // namespace
@@ -224,7 +225,7 @@ BmPanePictureMaker::~BmPanePictureMaker()
 void BmPanePictureMaker::Make(Job job)
 {
     Make([this, job = std::move(job)] {
-        // The one that is shown is free when the next one is made.
+        // Two images take turns: one is shown while the other is painted.
         QImage image = std::exchange(m_formerImage, Get().image);
         return BmPanePicture{Painter(job, std::move(image)).Paint(), job.place};
     });
@@ -234,7 +235,7 @@ void BmPanePictureMaker::Make(std::function<BmPanePicture()> paint)
 {
     {
         const std::lock_guard lock(m_mutex);
-        m_job.swap(paint); // the former one goes without the lock
+        m_job.swap(paint); // the former one is freed without the lock
     }
     m_changed.notify_all();
 }
@@ -247,7 +248,7 @@ void BmPanePictureMaker::Clear()
     };
     {
         const std::lock_guard lock(m_mutex);
-        m_job.swap(job); // the former one goes without the lock
+        m_job.swap(job); // the former one is freed without the lock
         m_picture = {};
         ++m_clearCount;
     }

@@ -24,8 +24,8 @@ struct BmPanePicture
     QPoint place; // in the pane, in device pixels
 };
 
-// Makes them on a thread of its own: the pixels of the picture are shared with the engine's threads, and the
-// main thread never waits for these. While one is made, only the last of those that are asked for is kept.
+// Makes what a pane paints, on a thread of its own: the pixels are shared with the engine's threads, and the
+// main thread must not wait for those. While it works, only the last request that comes is kept.
 //
 // Any thread may call the methods.
 class BmPanePictureMaker
@@ -33,15 +33,16 @@ class BmPanePictureMaker
 public:
     struct Job
     {
-        XpSharedPtr<BfDocument> document; // guards the pixels
+        XpSharedPtr<BfDocument> document; // its lock guards the pixels
         XpSharedPtr<BfPixmap> pixmap;
         XpRect picture; // the part of the pixmap that is shown as the picture
-        // One pixel of the picture on so many of the screen. Below 1 each pixel of the screen is the average
-        // of what it covers, from 1 on the pixels are seen as they are.
+        // How many pixels of the screen one of the picture takes, in each direction. Below 1, each pixel of
+        // the screen is the average of what it covers; from 1 on, the pixels are seen as they are.
         double scale = 1;
-        QRect area;   // in the scaled picture
+        QRect area;   // the part to paint, in the scaled picture
         QPoint place; // of the area in the pane
-        // Painted instead of the pixmap, always by averages. Nobody changes its pixels.
+        // The rough picture to paint instead of the pixmap, always smoothed; null for none. Nobody changes
+        // its pixels.
         XpSharedPtr<XpDisplayImage> rough = {};
         // What the user wants to be warned of (bfDisplayWarningFlags), and where in the pixmap.
         int warnings = 0;
@@ -55,10 +56,10 @@ public:
     BmPanePictureMaker& operator=(const BmPanePictureMaker&) = delete;
 
     void Make(Job job);
-    // One that is made otherwise, on the maker's thread. Without an image the former one stays.
+    // Has `paint` make the picture, on the maker's thread. If it returns no image, the former picture stays.
     void Make(std::function<BmPanePicture()> paint);
     void Clear(); // there is no picture any more
-    // The last one that was finished; without an image when there is none.
+    // Returns the picture that was finished last; without an image when there is none.
     BmPanePicture Get() const;
 
 private:
@@ -69,8 +70,8 @@ private:
     std::condition_variable m_changed;
     std::function<BmPanePicture()> m_job; // empty when there is none
     BmPanePicture m_picture;
-    int m_clearCount = 0; // what was begun before is dropped
+    int m_clearCount = 0; // a picture that was begun before the last Clear is dropped
     bool m_isEnding = false;
-    QImage m_formerImage; // the thread's: new memory would cost more than what is painted into it
+    QImage m_formerImage; // only for the thread, which paints into it again: new memory costs more time
     std::thread m_thread; // last: it uses the others
 };

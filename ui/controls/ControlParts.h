@@ -2,7 +2,7 @@
 
 #include <QStyleOption>
 
-// Where the parts of a control lie, for LuvaraStyle: it tells their places and paints them there.
+// Where the parts of a control lie, for LuvaraStyle, which tells the toolkit and paints them there.
 namespace ControlParts {
 
 inline constexpr int tickSize = 14;
@@ -21,7 +21,7 @@ inline constexpr int tabDistance = 8; // between the tabs of a dialog and the li
 inline constexpr int tabGap = 4;
 
 bool HasIconAndText(const QStyleOptionToolButton& button);
-// An icon alone opens its menu without one.
+// Whether an arrow shows that the button has a menu. With an icon alone, only a split button has one.
 bool HasMenuArrow(const QStyleOptionToolButton& button);
 
 // Where the middle of the knob stands for a value.

@@ -11,7 +11,7 @@ public:
     using QWidget::QWidget;
 
 protected:
-    virtual void EndDrag() = 0; // if there is one
+    virtual void EndDrag() = 0; // also called when there is no drag
 
     bool event(QEvent* event) override
     {

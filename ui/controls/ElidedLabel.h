@@ -2,8 +2,7 @@
 
 #include "TextLabel.h"
 
-// One line that may be longer than its place, such as one with the name of a file: what lies in its middle is
-// then left out.
+// One line of text, such as the name of a file. Where it is too long for its place, its middle is left out.
 class ElidedLabel : public TextLabel
 {
     Q_OBJECT

@@ -12,7 +12,7 @@ namespace {
 constexpr int iconSize = 32;
 constexpr int margin = 16;
 constexpr int lineDistance = 2; // lines have some free space of their own
-constexpr int distance = 10;    // from the texts to the icon and the button, and a line distance
+constexpr int distance = 10;    // from the texts to the icon and the button, in addition to lineDistance
 
 TextLabel* AddText(QVBoxLayout* layout, TextLabel::Kind kind)
 {

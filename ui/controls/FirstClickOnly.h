@@ -3,7 +3,8 @@
 #include <QAbstractButton>
 #include <QEvent>
 
-// For a button that deletes what is selected, and then selects the next: a double click means only the first.
+// Has a button ignore the second click of a double click. For buttons that delete what is selected, and then
+// select the next.
 class FirstClickOnly : public QObject
 {
 public:

@@ -28,7 +28,7 @@ bool FocusFrame::eventFilter(QObject*, QEvent* event)
 {
     if (event->type() == QEvent::FocusIn) {
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
-        // A window or menu that closes brings back what was there before.
+        // When a window or menu closes, the focus comes back, and the frame is as it was before.
         if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason)
             m_isWanted = m_when == Always || reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason;
         Place();

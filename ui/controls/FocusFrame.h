@@ -2,8 +2,8 @@
 
 #include <QWidget>
 
-// The outline of a control that has the keys, for those whose own painting leaves none. It lies over the
-// control, which owns it.
+// The outline that shows that a control has the keyboard focus, for controls that don't paint one themselves.
+// It lies over the control, which owns it.
 //
 //     new FocusFrame(this);
 class FocusFrame : public QWidget
@@ -12,7 +12,7 @@ public:
     enum When
     {
         Always,
-        AfterTab, // for pictures: there a click means the picture, not the keys
+        AfterTab, // only if the Tab key brought the focus: for pictures, where a click means the picture
     };
 
     explicit FocusFrame(QWidget* control, When when = Always);
@@ -24,7 +24,7 @@ protected:
 private:
     void Place();
 
-    QWidget* const m_area; // without scroll bars
+    QWidget* const m_area; // the control without its scroll bars
     const When m_when;
     bool m_isWanted = false;
 };

@@ -9,24 +9,24 @@
 class BfViewDevelopment;
 class QAction;
 
-// What palettes, dialogs and the browser ask of the application. The shell fills it in; tests make their
-// own. On the main thread, unless said otherwise.
+// What palettes, dialogs and the browser ask of the application. The shell implements it, and tests have
+// their own. For the main thread, unless said otherwise.
 class IBmApplication : public BfSingleInstance<IBmApplication>
 {
 public:
-    // Asks all commands anew whether they are enabled and ticked: soon, and once for all requests. From any
-    // thread.
+    // Soon updates which commands are enabled and ticked, once for all requests. Any thread may call it.
     virtual void _checkCommandUI() = 0;
-    // The model that palettes share which have none of their own.
+    // The model for the commands that develop the current document. Palettes have their own.
     virtual BfViewDevelopment* getBfViewDevelopment() = 0;
-    // The colour profile of developed pictures, as it stands in its file.
+    // Returns the contents of the ICC profile that developed pictures have in memory.
     virtual QByteArray getcolorspace() = 0;
 
     // Belongs to the application; put it into a menu or give it to a tool button.
     virtual QAction* GetCommandAction(BmCommand command) = 0;
-    // Thumbnails 1, lightbox 2, edit 3. The flag says that a picture was double-clicked, which is opened.
+    // Shows a layout: 1 thumbnails, 2 lightbox, 3 edit. With `qmxKTRunning`, the edit layout opens the
+    // current picture of the browser, as after a double click.
     virtual void changeViewMode(int viewMode, bool qmxKTRunning) = 0;
-    // A tab for each file, in the edit layout; `shown` is the one to begin with.
+    // Opens a tab for each picture in the edit layout, and shows that of the file `shown`, or else the first.
     virtual void OpenFiles(const QStringList& paths, const QString& shown) = 0;
 
 protected:

@@ -6,8 +6,8 @@
 
 #include <vector>
 
-// The bar above the thumbnails that chooses which ones are shown, as the shell's menus use it: they offer the
-// same filters, and their ticks come from here. The browser fills it in. On the main thread.
+// What the shell's menus ask of the filter bar above the thumbnails: they offer the same filters, and their
+// ticks come from here. The browser implements it. For the main thread.
 class IBmFilterBar
 {
 public:
@@ -21,7 +21,7 @@ public:
     virtual std::vector<RatingFilter> GetRatingFilters() const = 0;
 
     // These show a choice that a menu has sent to the browser.
-    virtual void updateControl(int control) = 0; // 2, 3, 4: the red, green or blue button changes
+    virtual void updateControl(int control) = 0; // 2, 3, 4: toggles the red, green or blue button
     virtual void selectFilterValue(int filterCode) = 0;
     virtual void selectFilterName(int filterCode, const XpString& name) = 0; // of a camera, or of a lens
 
@@ -31,12 +31,12 @@ public:
     // 0 red, 1 green, 2 blue.
     virtual bool buttonState(int button) const = 0;
 
-    // These have the browser filter.
+    // Unlike the functions above, setting and clearing here also changes what the browser shows.
     virtual bool isShowRawOnly() const = 0;
     virtual void setShowRawOnly(bool isRawOnly) = 0;
     virtual void btClearPressed() = 0;
 
-    // The folder's cameras and lenses have changed.
+    // Called with true when the folder's cameras and lenses may have changed.
     virtual void setDrawModelLensName(bool isChanged) = 0;
 
 protected:

@@ -1,12 +1,11 @@
 #pragma once
 
-// The small picture in the upper right corner of the edit layout's picture, which is its parent. It places
-// itself there, and is seen while the picture is larger than its view and the user wants a navigator. On the
-// main thread.
+// The whole picture, small, in the upper right corner of the edit layout's large one. It places itself there,
+// and is seen while a part of the large one is hidden and the user wants a navigator. For the main thread.
 class IBmNavigatorPanel
 {
 public:
-    // What the user wants.
+    // Tells whether the user wants a navigator.
     virtual void setShowStatus(bool isWanted) = 0;
 
 protected:

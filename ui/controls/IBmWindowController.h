@@ -2,8 +2,8 @@
 
 #include "BfSingleInstance.h"
 
-// What palettes ask of the window that shows the documents. The shell fills it in; tests make their own. On
-// the main thread.
+// What palettes ask of the window that shows the documents. The shell implements it, and tests have their
+// own. For the main thread.
 class IBmWindowController : public BfSingleInstance<IBmWindowController>
 {
 public:

@@ -11,14 +11,15 @@ namespace {
 struct Visits
 {
     int bindings = 0;
-    int calls = 0; // inside the owner now
+    int calls = 0; // from other threads that are inside the owner now
 };
 
-std::mutex visitsLock; // guards the map; a leaf
+std::mutex visitsLock; // guards the map; no other lock is taken while it is held
 std::condition_variable ownerLeft;
 std::map<const void*, Visits> visits; // by owner
 
-// Keeps the owner alive during a call: it goes on the main thread, where a call can't meet its end.
+// Keeps the owner alive during a call from another thread. Owners are destroyed on the main thread, so none
+// is destroyed during a call from there.
 class Visit
 {
 public:

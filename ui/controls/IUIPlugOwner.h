@@ -20,8 +20,9 @@ protected:
 bool UIPlugPostNotification(XpSharedPtr<BfNotification>* notification, void* context);
 void UIPlugUpdateUI(void* context);
 
-// Ties a plug that lives longer to its owner. Make it the owner's last member: it goes first, waits for
-// calls that are inside the owner, and lets no later one in.
+// Connects a plug to its owner. Make it the owner's last member: it is then destroyed first, waits for calls
+// that are inside the owner, and lets no later one in. Of several bindings of one owner, only the last to be
+// destroyed waits, so no other member may stand between them. The plug must live longer.
 class UIPlugBinding
 {
 public:

@@ -17,9 +17,10 @@
 
 namespace {
 
-// Icons of lines have this colour, in which all of them are drawn; other pictures don't have it.
+// The colour that line icons have in their files, to be replaced by the wanted one. Other pictures don't
+// contain it.
 constexpr char lineColor[] = "#D8D8D8";
-constexpr double disabledOpacity = 0.4; // of the others
+constexpr double disabledOpacity = 0.4; // of pictures that are no line icons
 
 QByteArray ReadSource(const QByteArray& name)
 {
@@ -96,7 +97,7 @@ private:
     QSize m_size;
 };
 
-// Any thread loads these, so they go without a QPixmap.
+// Called on any thread, and so without a QPixmap, which belongs to the main thread.
 XpPixmapNSImageRGBA8NonPremultiplied* LoadNamedImage(const char* name)
 {
     QSvgRenderer renderer(ReadSource(QByteArray(name).split('.').constFirst())); // some have an extension

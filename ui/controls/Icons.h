@@ -10,7 +10,7 @@
 // name is that of the file without ".svg"; a name without a file gives an empty icon.
 namespace Icons {
 
-// Disabled, it is drawn in the colour of disabled texts.
+// When disabled, icons of lines have the colour of disabled texts, and others are pale.
 QIcon Get(const char* name);
 // An icon of lines in another colour: Look::quietText, Look::warning, ...
 QIcon Get(const char* name, const QColor& color);

@@ -11,7 +11,7 @@ namespace {
 
 QFont MakeFont(int pixels, QFont::Weight weight)
 {
-    // A later change would reach only some of the texts.
+    // The font that the desktop had at the start: a later change would reach only some of the texts.
     static const QFont desktopFont = QApplication::font();
     QFont font = desktopFont;
     font.setPixelSize(pixels);
@@ -38,7 +38,7 @@ public:
     }
 
 private:
-    // Before it sees the widgets, for it would leave its palettes in them.
+    // Replaces a foreign style before it sees the widgets, in which it would leave its palettes.
     static void Replace(QStyle* style)
     {
         if (!style || qobject_cast<LuvaraStyle*>(style))

@@ -6,13 +6,13 @@
 
 class QApplication;
 
-// How the program looks: every colour, size and font of the views stands here. The picture is the
-// brightest and only colourful thing on the screen; all else is neutral grey.
+// How the program looks: the colours, sizes and fonts that the views have in common. The picture is to be the
+// brightest and most colourful thing on the screen, so nearly all else is neutral grey.
 namespace Look {
 
-// Grounds, from dark to light.
-inline constexpr QColor edge{0x26, 0x26, 0x26};    // window edges, slider grooves, ground of curves
-inline constexpr QColor line{0x2A, 0x2A, 0x2A};    // separators, outlines, ground of fields and lists
+// Backgrounds, from dark to light.
+inline constexpr QColor edge{0x26, 0x26, 0x26};    // window edges, slider grooves, behind curves
+inline constexpr QColor line{0x2A, 0x2A, 0x2A};    // separators, outlines, fields and lists
 inline constexpr QColor panel{0x33, 0x33, 0x33};   // windows, bars, palettes, menus
 inline constexpr QColor canvas{0x40, 0x40, 0x40};  // behind pictures and thumbnails
 inline constexpr QColor raised{0x48, 0x48, 0x48};  // buttons
@@ -26,7 +26,7 @@ inline constexpr QColor disabledText{0x70, 0x70, 0x70};
 
 // Around thumbnails: 1 wide when selected, 6 wide when current.
 inline constexpr QColor selectionFrame{0xC0, 0xC0, 0xC0};
-// The focus and the filled part of sliders, nothing else.
+// The focus, the filled part of sliders, and the point of a tone curve under the pointer.
 inline constexpr QColor accent{0x8F, 0xA9, 0xC4};
 
 // Over pictures, to compare lines with.
@@ -46,7 +46,7 @@ inline constexpr QColor redLetter{0xDB, 0x8F, 0x8C};
 inline constexpr QColor greenLetter{0x97, 0xC1, 0x97};
 inline constexpr QColor blueLetter{0x8F, 0xB0, 0xE0};
 
-// Sizes in pixels of the layout. Distances are 4, 8, 12 or 16.
+// Sizes in logical pixels. Distances are mostly 4, 8, 12 or 16.
 inline constexpr int corner = 3;
 inline constexpr int controlHeight = 22;
 inline constexpr int iconSize = 16;

@@ -34,8 +34,8 @@ namespace {
 constexpr QColor iconColor{0xD8, 0xD8, 0xD8};
 
 constexpr int buttonPadding = 12;  // beside the text of a button
-constexpr int fieldPadding = 6;    // beside that of a field
-constexpr int menuTextPadding = 8; // and of a menu button
+constexpr int fieldPadding = 6;    // beside the text of a field
+constexpr int menuTextPadding = 8; // beside the text of a menu button
 constexpr int toolPadding = 4;
 constexpr int tabHeight = 24;
 constexpr int menuMargin = 4;     // above the first and below the last entry
@@ -67,8 +67,8 @@ QRect GetScrollPart(const QStyleOptionSlider& bar, QStyle::SubControl part)
     }
 }
 
-// Never in a palette, whether it lies in the column or floats, nor in anything else that scrolls: whoever
-// turns the wheel there wants to see what lies below.
+// Whether the wheel may change a control: only with the focus, and never in a palette, docked or floating,
+// nor in anything else that scrolls. There the user wants to see what lies below.
 bool MayTakeWheel(const QWidget& control)
 {
     const QWidget* outer = &control;
@@ -78,8 +78,8 @@ bool MayTakeWheel(const QWidget& control)
            outer->windowType() != Qt::Tool;
 }
 
-// In dialogs, Return is for the default button. GNOME's theme would let it press whatever has the focus, and
-// groups would keep it from the dialog.
+// Whether a control may react to a key. In dialogs, Return is for the default button: GNOME's theme would let
+// it press whatever has the focus, and group boxes wouldn't pass it on.
 bool MayTakeKey(const QWidget& control, const QKeyEvent& event)
 {
     const bool isReturn = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
@@ -105,7 +105,7 @@ bool MayTake(const QWidget& control, const QEvent& event)
     }
 }
 
-// Names have the room that sizes and dates leave, which would be cut off.
+// Makes the columns with sizes and dates wide enough for their texts. The names of files get the rest.
 void ArrangeColumns(QHeaderView& header)
 {
     header.setSectionResizeMode(QHeaderView::ResizeToContents);
@@ -139,8 +139,8 @@ void LuvaraStyle::polish(QWidget* widget)
     if (auto* const button = qobject_cast<QPushButton*>(widget);
         button && !qobject_cast<QDialog*>(widget->window()))
         button->setAutoDefault(true); // Return presses it, as in dialogs
-    // What is dropped on a tool tip reaches what lies below it. On X11 the toolkit makes the window anew when
-    // it doesn't ask to be on top, and the new one would take the drop.
+    // What is dropped on a tool tip must reach what lies below it. Without WindowStaysOnTopHint, the toolkit
+    // makes the window anew on X11, and the new one would take the drop.
     if (widget->windowType() == Qt::ToolTip)
         widget->setWindowFlags(widget->windowFlags() | Qt::WindowTransparentForInput |
                                Qt::WindowStaysOnTopHint);
@@ -221,7 +221,7 @@ int LuvaraStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, con
     case PM_MenuBarItemSpacing:
         return 0;
     case PM_HeaderMargin:
-        return 5; // as that of the texts below
+        return 5; // as the margin of the texts below
     case PM_HeaderDefaultSectionSizeVertical:
         return Look::listRowHeight;
     case PM_FocusFrameHMargin:
@@ -334,7 +334,7 @@ QRect LuvaraStyle::subElementRect(SubElement element, const QStyleOption* option
             return option->rect.adjusted(0, 0, 0, -1);
         const int side = fieldPadding - 2; // the field itself adds 2
         const auto* field = qobject_cast<const QLineEdit*>(widget);
-        return field && field->alignment() & Qt::AlignRight // it keeps 2 free for its cursor
+        return field && field->alignment() & Qt::AlignRight // such a field keeps 2 free for its cursor
                    ? option->rect.adjusted(-1, 0, 2 - side, -1)
                    : option->rect.adjusted(side, 0, -side, -1);
     }

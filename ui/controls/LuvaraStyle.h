@@ -30,7 +30,7 @@ public:
                          const QWidget* widget) const override;
     QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                          const QWidget* widget) const override;
-    // Texts with an odd number of free pixels stand on the upper side of the middle.
+    // A text that can't stand exactly in the middle stands a little above it, not below.
     void drawItemText(QPainter* painter, const QRect& rect, int flags, const QPalette& palette,
                       bool isEnabled, const QString& text, QPalette::ColorRole role) const override;
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,

@@ -28,7 +28,7 @@ constexpr QColor disabledMark{0x84, 0x84, 0x84};
 constexpr int grooveHeight = 4;
 constexpr int neutralHeight = 12;
 constexpr double smallArrow = 0.8; // beside texts
-constexpr double tinyArrow = 0.5;  // one above the other
+constexpr double tinyArrow = 0.5;  // for two arrows one above the other
 constexpr int scrollHandleWidth = 6;
 constexpr int starSize = 13; // in menus
 constexpr int starDistance = 13;
@@ -70,7 +70,7 @@ void DrawBox(QPainter* painter, QRectF rect, const QColor& fill, const QColor& o
     painter->restore();
 }
 
-// An open line in a square of 16, in the middle of the rectangle.
+// Draws an open line. Its points lie in a square of 16 x 16, which is put into the middle of the rectangle.
 void DrawLines(QPainter* painter, const QRectF& rect, std::initializer_list<QPointF> points,
                const QColor& color, qreal angle = 0, qreal scale = 1)
 {
@@ -119,7 +119,7 @@ void DrawButton(QPainter* painter, const QStyleOption* option, bool isDefault = 
     DrawBox(painter, option->rect, ButtonFill(option), outline);
 }
 
-// Nothing is seen of a flat button unless it says something.
+// A flat button is filled only while hovered, pressed or ticked, and has an outline only with the focus.
 void DrawFlatButton(QPainter* painter, const QStyleOption* option)
 {
     const bool isFilled = IsHovered(option) || Has(option, QStyle::State_On) ||
@@ -183,8 +183,8 @@ void DrawRadio(QPainter* painter, const QStyleOption* option)
                 none);
 }
 
-// From the neutral value to the knob. One in the middle has a thin tick; one at an end begins where the
-// groove does.
+// Fills the groove from the neutral value to the knob. Inside the range, the neutral value has a thin tick;
+// at an end, the groove is filled from its edge.
 void DrawFilledPart(QPainter* painter, const QStyleOptionSlider& slider, const QRect& groove, int neutral)
 {
     const bool isAtStart = neutral == slider.minimum, isAtEnd = neutral == slider.maximum;
@@ -228,7 +228,7 @@ void DrawSlider(QPainter* painter, const QStyleOptionSlider& slider, const QWidg
         DrawBox(painter, QRectF(handle).adjusted(-2, -2, 2, 2), none, Look::accent, 5);
 }
 
-// A scroll bar lies on the ground of what it scrolls.
+// A scroll bar has the background colour of what it scrolls.
 QColor GetScrollGround(const QStyleOption* option, const QWidget* widget)
 {
     for (const QWidget* parent = widget; parent; parent = parent->parentWidget())
@@ -310,7 +310,8 @@ void DrawTab(QPainter* painter, const QStyleOptionTab& tab)
             IsFocused(&tab) ? Look::accent : none);
 }
 
-// The entries of a rating menu are texts of stars only, which not every font has.
+// Returns the number of stars of an entry in a rating menu, whose text has nothing else; otherwise 0. Not
+// every font has stars, so they are painted.
 int CountStars(const QString& text)
 {
     const qsizetype end = text.indexOf('\t'); // the shortcut follows
@@ -326,7 +327,8 @@ void DrawStars(QPainter* painter, const QStyleOptionMenuItem& item, int count)
         Icons::Get("RateStar").paint(painter, QStyle::visualRect(item.direction, item.rect, star));
 }
 
-// Quiet, at the right edge. Fusion paints the texts, so this one stands on their line.
+// Draws the shortcut at the right edge, in quiet text and on the line of the entry's text, which Fusion
+// paints.
 void DrawShortcut(QPainter* painter, const QStyleOptionMenuItem& item)
 {
     const QString shortcut = item.text.section('\t', 1);
@@ -345,7 +347,7 @@ void LuvaraStyle::drawItemText(QPainter* painter, const QRect& rect, int flags, 
                                bool isEnabled, const QString& text, QPalette::ColorRole role) const
 {
     const int odd = flags & Qt::AlignVCenter ? 1 : 0;
-    // Some labels are just as high as their text.
+    // Not clipped, because some labels are just as high as their text.
     QProxyStyle::drawItemText(painter, rect.adjusted(0, 0, 0, -odd), flags | Qt::TextDontClip, palette,
                               isEnabled, text, role);
 }
@@ -365,13 +367,14 @@ void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* op
     case PE_FrameDefaultButton:
         return;
     case PE_FrameFocusRect:
-        // Controls show the focus with their outline, selected rows with their ground.
+        // Controls show the focus with their outline, selected rows with their background.
         if (!Has(option, State_Selected) && qobject_cast<const QAbstractItemView*>(widget))
             DrawBox(painter, option->rect, none, Look::accent);
         return;
     case PE_PanelLineEdit: {
         const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
-        // The one in a menu button has no frame, nor has that in a list, which covers the name being changed.
+        // The field in a menu button has no frame, and is not painted. One in a list has none either, but
+        // must cover the name that is being changed.
         const QWidget* const parent = widget ? widget->parentWidget() : nullptr;
         const bool isInList = parent && qobject_cast<const QAbstractItemView*>(parent->parentWidget());
         if (isInList || (frame && frame->lineWidth > 0))

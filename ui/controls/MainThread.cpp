@@ -9,7 +9,8 @@
 struct QueuedRefresh::State
 {
     std::atomic<bool> isPending = false;
-    QPointer<QObject> receiver; // the main thread's, like the function
+    // Only the main thread uses these two, but any thread may destroy them with the last copy.
+    QPointer<QObject> receiver;
     std::function<void()> refresh;
 };
 
@@ -28,8 +29,8 @@ struct Call : QEvent
     const std::function<void()> function;
 };
 
-// Lives on the main thread. The toolkit brings it the calls in the right order, but out of the thread
-// sanitizer's sight, so both sides show that order with a counter.
+// Lives on the main thread. The toolkit brings it the calls in the right order, but the thread sanitizer
+// can't see that: the counter shows it.
 class Caller : public QObject
 {
 public:
@@ -59,7 +60,7 @@ private:
 
 void CallOnMainThread(QObject* receiver, std::function<void()> call)
 {
-    static auto* const caller = new Caller; // for as long as there are threads
+    static auto* const caller = new Caller; // never deleted: threads may call to the very end
     caller->Post(receiver, std::move(call));
 }
 

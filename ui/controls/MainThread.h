@@ -6,8 +6,8 @@
 #include <functional>
 #include <memory>
 
-// Runs the call on the main thread, after what it is doing now, and never waits for it. From any thread, as
-// long as the receiver lives at that moment; when it is deleted before its turn comes, the call is dropped.
+// Runs the call on the main thread, after what it is doing now, and never waits for it. Any thread may call
+// this while the receiver exists; if that is deleted before the call's turn comes, the call is dropped.
 void CallOnMainThread(QObject* receiver, std::function<void()> call);
 
 // A refresh that many may ask for: ten requests before its turn comes make it run once. Copies stand for the

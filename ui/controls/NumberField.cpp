@@ -12,8 +12,8 @@
 
 namespace {
 
-// Sign, whole part, fraction and unit. The point is on number pads, so it counts beside the user's own
-// separator.
+// Finds sign, whole part, fraction and unit. Beside the user's own decimal separator a point is accepted,
+// which number pads have.
 QRegularExpressionMatch MatchNumber(const QString& text)
 {
     const QString separator = QRegularExpression::escape(ToQString(XpGetLocale().decimalSeparator));
@@ -57,9 +57,9 @@ void NumberField::Take()
 {
     if (!isModified())
         return;
-    m_isFirstClick = true; // a button may have taken it and left the focus here
+    m_isFirstClick = true; // a button may have taken the number and left the focus here
     const std::optional<double> number = ReadNumber(text());
-    setText(m_shown); // until the number's own form is shown; also ends the modification
+    setText(m_shown); // until the number is shown in its usual form; also resets isModified
     if (number)
         emit NumberEntered(*number);
     BmCheckCommandUI(); // there may be nothing to save any more
@@ -84,7 +84,7 @@ void NumberField::keyPressEvent(QKeyEvent* event)
     }
     if (!wasPending || IsPending())
         return;
-    event->accept(); // or a dialog would take it for a press of its button
+    event->accept(); // or a dialog would press its default button
     SelectNumber();  // for the next try
 }
 
@@ -98,10 +98,11 @@ void NumberField::mouseReleaseEvent(QMouseEvent* event)
 void NumberField::mouseDoubleClickEvent(QMouseEvent* event)
 {
     QLineEdit::mouseDoubleClickEvent(event);
-    SelectNumber(); // it has several words
+    SelectNumber(); // the toolkit selects only a part of it
 }
 
-// Without the unit, so that typing leaves it. A text without a number, such as "Fit", goes as a whole.
+// Selects the text without its unit, so that typing keeps that. A text without a number, such as "Fit", is
+// selected as a whole.
 void NumberField::SelectNumber()
 {
     const int unit = int(MatchNumber(text()).capturedStart(4));

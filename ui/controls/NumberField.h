@@ -6,9 +6,9 @@
 
 #include <optional>
 
-// A field for one number, which may be shown with sign and unit ("+0.33EV"). It tells what the user has
-// typed on Return or when the focus leaves, and nothing when the text is untouched. What is no number, and
-// what is dropped with Escape, gives way to the text before.
+// A field for one number, which may be shown with sign and unit ("+0.33EV"). On Return, or when the focus
+// leaves, it sends what the user has typed; nothing when the text is untouched. After Escape, or a text that
+// is no number, the former text comes back.
 class NumberField : public QLineEdit, public PendingInput
 {
     Q_OBJECT
@@ -38,5 +38,5 @@ private:
     void SelectNumber();
 
     QString m_shown;
-    bool m_isFirstClick = false; // since the user came, or a number was taken
+    bool m_isFirstClick = false; // the next click is the first since the focus came or a number was taken
 };

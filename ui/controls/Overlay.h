@@ -15,8 +15,8 @@ inline constexpr int overlayFrame = 4;   // how wide the two edges are together
 
 void PaintOverlayFrame(QPainter& painter, const QRect& overlay);
 
-// The whole picture, in the colours of the screen and best as large as its place, and dark where the view
-// doesn't show it.
+// Paints the whole picture, darker where the view doesn't show it. `picture` has the colours of the screen,
+// and is best as large as its place.
 void PaintNavigator(QPainter& painter, const QRect& overlay, const QImage& picture, const QRectF& visible);
-// The hand that moves the visible part.
+// Returns a hand where the visible part can be dragged, and an arrow elsewhere.
 QCursor GetNavigatorCursor(bool isMoving, bool isAboveVisible);

@@ -139,7 +139,7 @@ void PaletteRow::Step(int direction)
         return SetByUser(m_stepRule(value, direction));
     if (m_setup.step <= 0)
         return;
-    // To the next point of the grid, also from a value between two points.
+    // To the next multiple of the step, also from a value between two.
     const int distance = value - m_setup.minimum;
     const int steps =
         direction < 0 ? (distance - 1) / m_setup.step : (distance + m_setup.step) / m_setup.step;
@@ -156,7 +156,7 @@ void PaletteRow::SetByUser(int value)
 
 void PaletteRow::EnterNumber(double number)
 {
-    // Cut toward zero, but not because 0.29 x 300 is a little less than 87.
+    // Cut toward zero. But 0.41 x 300 comes out a little less than 123, and must give 123.
     const double value = number * m_setup.unit;
     const double whole = std::trunc(value + std::copysign(1e-6, value));
     SetByUser(int(std::clamp(whole, double(m_setup.minimum), double(m_setup.maximum))));

@@ -31,9 +31,9 @@ public:
         int tag = -1;
         int minimum = 0; // in the numbers of the model
         int maximum = 100;
-        int step = 10; // of minus and plus, which go to the next point of the grid that starts at the minimum
+        int step = 10;             // minus and plus go to the next multiple of this, counted from the minimum
         const char* format = "%d"; // as printf, shown with the user's decimal separator
-        int unit = 1; // what the model has for a shown 1; the format takes a double unless this is 1
+        int unit = 1; // the model's value for a shown 1; the format takes a double unless this is 1
         std::optional<int> neutral = 0; // where the filled part of the slider begins
         bool canReset = true;
         QString label = {}; // above the row
@@ -41,7 +41,7 @@ public:
 
     explicit PaletteRow(const Setup& setup, QWidget* parent = nullptr);
 
-    // For screen readers. At first it is that of the label.
+    // Sets the name for screen readers, which is that of the label at first.
     void SetName(const QString& name);
 
     int GetTag() const { return m_setup.tag; }
@@ -49,7 +49,8 @@ public:
     // For refreshes: sends nothing, and leaves alone what the user holds or types.
     void ShowValue(int value);
 
-    // Replaces the rule of minus (direction -1) and plus (1). The row limits what it answers.
+    // Sets a rule for what minus (direction -1) and plus (1) do to the value, instead of Setup::step. The row
+    // keeps the result within its range.
     void SetStepRule(std::function<int(int value, int direction)> rule);
     // A strip below the slider.
     ColorBarView* AddColorBar();
@@ -62,8 +63,8 @@ public:
     IconButton* const reset; // null in a row without reset
 
 signals:
-    // The user's doing only: first the value for the model, then, when the gesture is over, Finished. One
-    // gesture is one undo step.
+    // Only sent for what the user does: Changed with a value for the model, and Finished when the gesture is
+    // over. One gesture is one undo step.
     void Changed(int value);
     void Finished();
     void ResetClicked();

@@ -43,5 +43,5 @@ private:
     void SendChange(int valueBefore);
 
     double m_grip = 0;      // from the middle of the knob to the pointer
-    bool m_changed = false; // in the gesture that is open
+    bool m_changed = false; // whether the current gesture has changed the value
 };

@@ -1,8 +1,8 @@
 #pragma once
 
-// What the user is in the middle of: a number that he types, a slider that he holds. The control has the
-// focus until then. Whatever saves, closes, prints, undoes or turns to another picture takes it first, so
-// that what is seen counts.
+// Input that the user hasn't finished: a number that is being typed, or a slider that is held. Its control
+// has the focus. Whatever saves, closes, prints, undoes or turns to another picture calls TakePendingInput
+// first, so that what is seen counts.
 class PendingInput
 {
 public:
@@ -13,6 +13,7 @@ protected:
     ~PendingInput() = default;
 };
 
-// Whether there will be a change to save. The number of a menu button is none: it zooms.
+// Whether taking the pending input would change the picture. A number that is typed into a menu button
+// doesn't: it zooms.
 bool HasPendingChange();
 void TakePendingInput();

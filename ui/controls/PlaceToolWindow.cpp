@@ -13,8 +13,8 @@
 namespace {
 
 constexpr int distance = 16;
-constexpr int gap = 8;       // between two of them
-constexpr int titleBar = 40; // the desktop's, as high as they get
+constexpr int gap = 8;       // between two tool windows
+constexpr int titleBar = 40; // as high as the desktops' title bars get
 constexpr int barsHeight = Look::menuBarHeight + Look::toolBarHeight + Look::infoBarHeight;
 
 } // namespace

@@ -9,16 +9,16 @@ class QWidget;
 bool ArePlacesKnown();
 
 // Gives a tool window its first place, at the upper right of the pictures, where it covers neither bars nor
-// palettes. Later it comes back where the user has left it, if there is a screen. To be called before it is
-// shown.
+// palettes. Later it stays where the user has left it, but is moved onto a screen if need be. To be called
+// before it is shown.
 void PlaceToolWindow(QWidget& tool);
 
-// Wholly, if it isn't there yet: the user may have unplugged the screen on which it was. One that is larger
-// is made to fit, or else its upper left corner is seen.
+// Moves a window wholly onto one screen if a part of it is on none: the user may have unplugged the one on
+// which it was. A window that is too large is made smaller, or else its upper left corner is seen.
 void MoveOntoScreen(QWidget& window);
-// Does so with all windows whenever the screens change, while the owner lives.
+// Calls MoveOntoScreen for the program's windows when a screen changes or goes, while the owner lives.
 void KeepWindowsOnScreens(QObject* owner);
 
-// The place in the area next to the wanted one where no other tool window lies, or the wanted one where there
-// is no room.
+// Returns the place in the area nearest to the wanted one where no other tool window lies, or the wanted one
+// where there is no room.
 QPoint FindFreePlace(const QWidget& tool, const QPoint& wanted, const QRect& area);

@@ -2,7 +2,7 @@
 
 #include <QButtonGroup>
 
-// Radio buttons of which one or none is on. idClicked tells what the user chose; Show tells nobody.
+// Radio buttons of which one or none is on. idClicked tells what the user chose; Show doesn't send it.
 class RadioGroup : public QButtonGroup
 {
     Q_OBJECT

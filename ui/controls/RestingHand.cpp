@@ -32,11 +32,12 @@ void RestingHand::Await(std::function<void()> change)
 
 void RestingHand::MakeChanges()
 {
-    // Who never rests for long sees them, too: in the end at once.
+    // The longer changes have waited, the shorter a rest is enough. In the end none is needed.
     const qint64 enoughRest = longestRest - longestRest * m_waiting.elapsed() / longestWaiting;
     const bool isMoving = m_rest == Still && m_moved.isValid() && m_moved.elapsed() < enoughRest;
-    // Another program may get the release: the toolkit then believes in a held button until the next click,
-    // while each move tells the truth. Of a drag that was cancelled, only the toolkit knows.
+    // A button is only held if m_isHolding and the toolkit say so. When another program gets the release,
+    // m_isHolding is right again after the next move, the toolkit after the next click. When a drag is
+    // cancelled, only the toolkit knows.
     const bool isHolding = m_isHolding && QGuiApplication::mouseButtons() != Qt::NoButton;
     if (isHolding || isMoving || QApplication::activePopupWidget())
         return m_pause.start();

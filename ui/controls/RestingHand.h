@@ -7,20 +7,20 @@
 #include <functional>
 #include <vector>
 
-// For lists that also change by themselves: a click, a drop or what is chosen from a menu must reach what the
-// user has seen. It holds changes back until his hand rests and no menu is open.
+// Holds back changes of a list until the user's hand rests and no menu is open. For lists that also change by
+// themselves: a click, a drop or what is chosen from a menu must reach what the user has seen.
 class RestingHand : public QObject
 {
 public:
     enum Rest
     {
         Released, // no mouse button is down
-        Still,    // nor has the mouse moved for a second; for less, the longer changes wait
+        Still,    // nor has the mouse moved for a second, or less if changes have waited long
     };
-    // Tells at each move, click and menu that the hand is at work, in any window.
+    // `work` is called at each mouse move, click and menu that opens, in any window.
     explicit RestingHand(Rest rest, std::function<void()> work = {});
 
-    // Makes the change now, or after those before it as soon as the hand rests.
+    // Makes the change now if the hand rests, or else as soon as it does, after the changes before it.
     void Await(std::function<void()> change);
 
 private:
@@ -30,7 +30,7 @@ private:
     const Rest m_rest;
     const std::function<void()> m_work;
     std::vector<std::function<void()>> m_changes;
-    QElapsedTimer m_waiting; // since the first of them came
+    QElapsedTimer m_waiting; // since the first of m_changes came
     QElapsedTimer m_moved;
     bool m_isHolding = false;
     QTimer m_pause;

@@ -18,7 +18,8 @@ XpColorProfile ReadProfile(const char* name)
     return XpColorProfile(XpGetResourcePath(name));
 }
 
-// The ways from both kinds of pictures, prepared when they are first needed.
+// The profile of the screen, and the conversions to it from both colour spaces of pictures. Each is prepared
+// when it is first needed.
 class Screen
 {
 public:
@@ -26,7 +27,7 @@ public:
     {
         const XpColorProfile profile = path.IsEmpty() ? XpColorProfile() : XpColorProfile(path);
         const std::lock_guard guard(m_lock);
-        // Not every profile says how to get to its colours.
+        // Some profiles don't say how colours are converted to them.
         m_profile = profile && Prepare(XpDisplayProfile::Srgb, profile) ? profile : XpColorProfile();
         m_ways = {};
         ++m_changes;
@@ -68,7 +69,7 @@ ScreenColors::ScreenColors(XpDisplayProfile profile) : m_way(screen.GetWay(profi
 
 void ScreenColors::ConvertRow(const uchar* source, QRgb* target, int count) const
 {
-    std::fill_n(target, count, qRgb(0, 0, 0)); // which is opaque
+    std::fill_n(target, count, qRgb(0, 0, 0)); // opaque: Convert leaves the alpha alone
     m_way.Convert(source, target, count);
 }
 
@@ -96,7 +97,7 @@ QImage ConvertForScreen(const QImage& picture, const QRect& area, XpDisplayProfi
     converted.setDevicePixelRatio(picture.devicePixelRatio());
     const ScreenColors colors(profile);
 
-    uchar* const target = converted.bits(); // once: it would look for other users of the image each time
+    uchar* const target = converted.bits(); // only once, because bits() looks for other users of the image
     const qsizetype targetBytes = converted.bytesPerLine();
     const int rowsOfOneThread = std::max(1, pixelsOfOneThread / visible.width());
     quor_velmic::VmForRows(0, visible.height() - 1, rowsOfOneThread, [&](int top, int bottom) {

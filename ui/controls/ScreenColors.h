@@ -32,10 +32,11 @@ private:
 // any thread.
 QImage ConvertForScreen(const QImage& picture, const QRect& area, XpDisplayProfile profile);
 QImage ConvertForScreen(const QImage& picture, XpDisplayProfile profile);
-// One that no other thread changes. Empty for an empty pointer.
+// For an image that no other thread changes. Empty for an empty pointer.
 QImage ConvertForScreen(const XpSharedPtr<XpDisplayImage>& image);
 
-// The file of the screen's profile. False, and sRGB is taken, when there is none or it describes no screen.
+// Sets the file of the screen's colour profile. Returns false, and sRGB is used, when there is none or it
+// can't be used.
 bool SetScreenProfile(const XpString& path);
-// Goes up with each call of it: views drop what they have converted.
+// Goes up with each call of SetScreenProfile, so that views know when to convert their pictures again.
 unsigned GetScreenProfileCount();

@@ -11,8 +11,9 @@
 
 namespace {
 
-// Names of old files may hold bytes that are no UTF-8. Each becomes the second half of a character that has
-// no first half, as nothing else has it, and so the file is found again.
+// Names of old files may hold bytes that are no UTF-8. In a QString, each becomes the second half of a
+// surrogate pair without the first, which nothing else has. So ToXpString finds the byte again, and the file
+// is found.
 constexpr char16_t strayByte = 0xDC00;
 
 constexpr int longestWord = 40; // that surely fits into a line
@@ -58,7 +59,8 @@ qsizetype GetFirstSentenceLength(const QString& message)
     return message.size();
 }
 
-// Names of files may have no blank in 255 letters. Places without width let their lines break.
+// Adds spaces without width to long words, so that lines can break there: names of files may have 255 letters
+// without a blank.
 QString MakeBreakable(const QString& text)
 {
     QString breakable;
@@ -96,7 +98,7 @@ XpString ToXpString(const QString& text)
 
 QUrl ToFileUrl(const XpString& path)
 {
-    constexpr char plainMarks[] = "/!$&'()*+,;=:@[]"; // as QUrl has them: a URL may be pasted as text
+    constexpr char plainMarks[] = "/!$&'()*+,;=:@[]"; // not encoded, as in QUrl: a URL may be pasted as text
     return QUrl::fromEncoded("file://" + QByteArray(path).toPercentEncoding(plainMarks));
 }
 

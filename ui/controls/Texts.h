@@ -16,8 +16,9 @@ XpString ToXpString(const QString& text);
 QUrl ToFileUrl(const XpString& path);
 QString GetPathOfFileUrl(const QByteArray& url);
 
-// A text that users see, by its key in Strings.xml ("Strings/Cancel"). The second form is for sections with
-// an entry "Other". An "&" stands before the letter that chooses an entry in its menu; only menus show it.
+// These return a text that users see, by its key in Strings.xml ("Strings/Cancel"). GetMenuText keeps the "&"
+// before the letter that chooses an entry in its menu. The form with a section returns its text "Other" for
+// numbers that it doesn't have.
 QString GetText(const char* key);
 QString GetMenuText(const char* key);
 QString GetText(const char* section, int key);
@@ -26,8 +27,8 @@ QString GetPictureCount(int count);
 // Shutter speed, aperture, exposure bias and sensitivity of a picture, as far as they are known.
 QStringList GetExposureTexts(const BcProperties& properties);
 
-// A message as it is shown: its first sentence, without the full stop, and what follows. Long names can
-// break.
+// Splits a message into its first sentence, without the full stop, and what follows. Long names in it can
+// then break over several lines.
 std::pair<QString, QString> SplitMessage(const QString& message);
 // Whether a message is the text of that key, with whatever names in it.
 bool IsTextOf(const char* key, const XpString& message);

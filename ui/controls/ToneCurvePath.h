@@ -8,6 +8,6 @@ namespace quor_velmic {
 class VmToneCurve;
 }
 
-// The line of a tone curve, which goes on flat to both edges. The curve lies between 0 and 1, with the lights
-// at the top: `toView` brings it to its place.
+// Returns the line of a tone curve, which goes on flat to both edges. The curve has coordinates from 0 (dark)
+// to 1 (light), and `toView` brings it to its place.
 QPainterPath GetToneCurvePath(const quor_velmic::VmToneCurve& curve, const QTransform& toView);

@@ -6,8 +6,8 @@
 #include <memory>
 #include <utility>
 
-// The view model of a widget, bound to it from here on. Make it the widget's last member, so that it goes
-// first.
+// Owns the view model of a widget, and connects the two. Make it the widget's last member, so that it is
+// destroyed first.
 //
 //     class HistogramPalette : public QWidget, IUIPlugOwner
 //     {
@@ -35,5 +35,5 @@ private:
         void operator()(View* view) const { ReleaseViewPeer(view); }
     };
     std::unique_ptr<View, Release> m_view;
-    UIPlugBinding m_binding; // goes before the view model
+    UIPlugBinding m_binding; // destroyed before the view model
 };

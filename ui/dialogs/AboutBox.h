@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-// What the program is called, its version and what it is for.
+// Shows the program's name, its version and what it is for.
 class AboutBox : public QDialog
 {
     Q_OBJECT

@@ -35,7 +35,8 @@ bool IsPartOf(const QObject* part, const QWidget* window)
 BusyWatch::BusyWatch() : m_caller(nobody)
 {
     qApp->installEventFilter(this);
-    // A loop that is about to end waits for no further events.
+    // The event loop of a closed dialog ends at once. If the loop waits for further events instead, no
+    // function was waiting for that dialog.
     connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this, [this] {
         if (thread()->loopLevel() - 1 <= m_caller)
             m_caller = nobody;
@@ -67,11 +68,11 @@ bool BusyWatch::eventFilter(QObject* receiver, QEvent* event)
 
     if (!IsStray(receiver, *event))
         return false;
-    event->accept(); // else a key would be looked for among the shortcuts
+    event->accept(); // else Qt would look for a shortcut with this key
     return true;
 }
 
-// What the user does to a window that has to wait.
+// Whether the event comes from the user, and is for a window that has to wait.
 bool BusyWatch::IsStray(const QObject* receiver, const QEvent& event) const
 {
     const bool isShortcut = event.type() == QEvent::Shortcut;

@@ -2,12 +2,12 @@
 
 #include <QObject>
 
-// Knows when somebody on the main thread waits: for a dialog, or for work that another thread does. Until he
-// goes on, nothing else may begin: it could change, close or replace the picture that he is about to use.
+// Knows when a function on the main thread waits for a dialog, or for work on another thread. Until that
+// function goes on, no other command may begin: it could change, close or replace the picture that the
+// function is about to use.
 //
-// Qt keeps the mouse from the windows behind a dialog, but neither their shortcuts, nor what the user does in
-// the moment after the dialog has closed, while its event loop still brings events. This keeps both from
-// them.
+// Qt keeps the mouse from the windows behind a dialog, but not their shortcuts. Nor does it stop what the
+// user does right after the dialog has closed, while its event loop still brings events. This stops both.
 class BusyWatch : public QObject
 {
     Q_OBJECT
@@ -17,7 +17,7 @@ public:
 
     bool IsBusy() const;
 
-    // Lives while the main thread waits for another one.
+    // Exists while the main thread waits for another thread.
     struct Work
     {
         Work() { ++Get().m_workCount; }
@@ -34,7 +34,9 @@ private:
 
     bool IsStray(const QObject* receiver, const QEvent& event) const;
 
-    int m_caller; // the level of the event loop that waits for a dialog which has closed already
+    // While the event loop of a closed dialog still runs, the level of the loop from which the dialog was
+    // opened; else INT_MAX.
+    int m_caller;
     int m_workCount = 0;
 };
 

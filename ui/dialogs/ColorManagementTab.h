@@ -7,8 +7,8 @@ class ElidedLabel;
 class QPushButton;
 class RadioGroup;
 
-// The colour space in which pictures are opened, and the profile of the screen. The choice of the profile is
-// not shown; what is stored of it stays.
+// The colour space in which pictures are opened, and the profile of the screen. The controls for the profile
+// are always hidden, so the stored choice stays as it is.
 class ColorManagementTab : public SettingsTabBase
 {
     Q_OBJECT

@@ -10,7 +10,7 @@
 
 namespace {
 
-// The rows differ in which of them means "on".
+// The ids of the radio buttons. In the first pair, the upper button means "on", in the second the lower one.
 enum RoughImage
 {
     ShowRoughImage,

@@ -5,7 +5,7 @@
 class QCheckBox;
 class RadioGroup;
 
-// The switches of the engine. Each row of radio buttons is a choice of two.
+// The switches of the engine. Each group of radio buttons is a choice of two.
 class DevelopmentTab : public SettingsTabBase
 {
     Q_OBJECT

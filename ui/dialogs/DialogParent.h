@@ -2,6 +2,6 @@
 
 class QWidget;
 
-// The window above which a new dialog opens; null when there is none. It is neither a menu
-// nor the progress of a job: these would take the dialog along as they close.
+// Returns the window above which a new dialog opens; null when there is none. It is never a menu or a
+// progress window: these would take the dialog along when they close.
 QWidget* FindDialogParent();

@@ -14,9 +14,10 @@ public:
     explicit ExportControls(QWidget* dialog);
 
     void Show(const BfExportParameters& parameters);
-    // Sets what is chosen, also by controls that are disabled.
+    // Copies all choices into the parameters, also those of disabled controls.
     void Store(BfExportParameters* parameters) const;
-    // Quality belongs to JPEG files, the bits to TIFF files, and a raw file has none of these.
+    // Enables the controls that matter for files of this type: the quality for JPEG, the bits for TIFF, the
+    // colour space for both, and nothing for raw files.
     void EnableFor(int type);
 
     QComboBox* const m_colorSpace;
@@ -26,5 +27,5 @@ public:
 
 private:
     RadioGroup* const m_bitCount;
-    int m_chosenBits = 8; // while the buttons show those of a JPEG file
+    int m_chosenBits = 8; // for TIFF files; with all other types, the buttons show 8
 };

@@ -6,6 +6,6 @@
 
 #include <initializer_list>
 
-// For the toolkit's file dialogs: lists all files of these types, whatever extension they have. The name is a
-// key of the texts.
+// Returns a filter for the toolkit's file dialogs, with all extensions that files of these types can have.
+// `name` is the key of the filter's text.
 QString MakeFileFilter(const char* name, std::initializer_list<XpFileType> types);

@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr int placesWidth = 152; // the user may widen them
+constexpr int placesWidth = 152; // of the list of places at the left; the user may widen it
 
 enum Column
 {
@@ -33,7 +33,7 @@ enum Column
     Changed,
 };
 
-// Units are texts of the program; only the number is written as the user's system does.
+// The unit is in English, as all texts of the program; the decimal separator is that of the user's system.
 QString DescribeSize(qint64 size)
 {
     return QLocale::c()
@@ -41,7 +41,7 @@ QString DescribeSize(qint64 size)
         .replace('.', ToQString(XpGetLocale().decimalSeparator));
 }
 
-// The program's own, since those of the desktop may be colourful. Another thread asks for them, too.
+// The program's own icons: those of the desktop may be colourful. Also used by a thread of the toolkit.
 class FileIcons : public QFileIconProvider
 {
 public:
@@ -63,7 +63,7 @@ private:
     const QIcon m_folder = Get(QStyle::SP_DirIcon);
 };
 
-// The files as the program's other lists look.
+// Makes the list of files look like the program's other lists.
 class FileList : public QIdentityProxyModel
 {
 public:
@@ -95,13 +95,14 @@ public:
         return QIdentityProxyModel::data(index, role);
     }
 
-    // Other programs would move the files away.
+    // Only allows copies: other programs would move the dragged files away.
     Qt::DropActions supportedDragActions() const override { return Qt::CopyAction; }
 
-    FileIcons m_icons; // not in the panel, whose members go before the thread that uses them
+    FileIcons m_icons; // not in the panel, whose members are destroyed before the thread that uses the icons
 };
 
-// The path counts as it stands. The toolkit reads the names that aren't found, which may be several.
+// Marks the file with exactly this path. If there is none, the toolkit interprets what was typed, which may
+// be several names in quotation marks.
 void MarkFile(const QTreeView& list, const QString& path)
 {
     const auto& files = static_cast<const FileList&>(*list.model());
@@ -111,7 +112,8 @@ void MarkFile(const QTreeView& list, const QString& path)
     if (!file.isValid() || marks.isSelected(file))
         return;
     marks.clearSelection();
-    // The way back would lead to a mark that nobody sees. Only a path with a quotation mark needs it.
+    // In another folder, nobody would see the mark, and "Back" would restore it. But a path with quotation
+    // marks must be marked, or the toolkit would misread it.
     if (file.parent() == list.rootIndex() || path.contains('"'))
         marks.select(file, QItemSelectionModel::Select | QItemSelectionModel::Rows);
 }
@@ -134,7 +136,7 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     setFileMode(ExistingFile);
     auto* const files = new FileList(this);
     auto* const list = findChild<QTreeView*>("treeView");
-    // The list would mark the neighbour of a marked file that another program deletes.
+    // When another program deletes a marked file, the list would mark its neighbour.
     connect(files, &FileList::rowsAboutToBeRemoved, list,
             [list](const QModelIndex& folder, int first, int last) {
                 const QModelIndex current = list->currentIndex();
@@ -143,17 +145,17 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
             });
     setProxyModel(files);
     setIconProvider(&files->m_icons);
-    // The toolkit names the kinds of files in the language of the desktop.
+    // Hides the kinds of files, which the toolkit names in the language of the desktop.
     m_hidesKind = list->header()->isSectionHidden(Kind);
     list->header()->hideSection(Kind);
     findChild<QWidget*>("sidebar")->setMinimumWidth(placesWidth);
-    // The toolkit reads the names again that it has written itself, and takes parts of those with quotation
-    // marks for other files, which it marks as well.
+    // The toolkit interprets even the names that it has put into the field itself. In a name with quotation
+    // marks it sees several files, and marks these as well.
     auto* const name = findChild<QLineEdit*>("fileNameEdit");
     disconnect(name, &QLineEdit::textChanged, this, nullptr);
     connect(name, &QLineEdit::textEdited, list, &QTreeView::clearSelection);
     const auto updateButton = [this] {
-        setFileMode(fileMode()); // has the toolkit say what the button does: "Save" opens a folder
+        setFileMode(fileMode()); // updates the text of the button: "Save" becomes "Open" for a folder
         if (QPushButton* const open = findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open))
             open->setEnabled(HasChoice(*this));
     };
@@ -163,17 +165,17 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
         updateButton();
     });
     connect(findChild<QFileSystemModel*>(), &QFileSystemModel::rootPathChanged, this, updateButton);
-    // The toolkit would not move files to the Trash.
+    // The toolkit's "Delete" would not move files to the Trash, but delete them for good.
     findChild<QAction*>("qt_delete_action")->setVisible(false);
     for (QShortcut* const shortcut : findChildren<QShortcut*>())
         if (shortcut->key() == QKeySequence(QKeySequence::Delete))
             shortcut->setEnabled(false);
     for (const char* const form : {"listView", "treeView"}) {
         auto* const view = findChild<QAbstractItemView*>(form);
-        // It would move files that are dropped on a folder, without a question. Folders can be dragged to the
-        // places at the side.
+        // The toolkit would move files that are dropped on a folder, without a question. Dragging stays
+        // possible, because folders can be dropped on the places at the side.
         view->setDragDropMode(QAbstractItemView::DragOnly);
-        // It would keep the name of a file that the user doesn't want any more.
+        // When a click takes the mark from a file, the toolkit would leave its name in the field.
         connect(view, &QAbstractItemView::clicked, name, [this, view, name] {
             if (acceptMode() == AcceptOpen && !view->selectionModel()->hasSelection())
                 name->clear();
@@ -185,7 +187,7 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     setLabelText(Reject, GetText("Strings/Cancel"));
 }
 
-// The toolkit keeps the columns for the file dialogs of all programs.
+// The toolkit stores the columns for the file dialogs of all programs, so they are put back as they were.
 FilePanel::~FilePanel()
 {
     findChild<QTreeView*>("treeView")->header()->setSectionHidden(Kind, m_hidesKind);

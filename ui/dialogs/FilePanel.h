@@ -4,23 +4,24 @@
 
 #include <QFileDialog>
 
-// The file dialogs of the program. They are never those of the desktop, and so all speak the same language;
-// sizes and dates look as everywhere in the program.
+// The program's file dialog. It is never that of the desktop, so that its language, sizes and dates are the
+// same as everywhere in the program.
 class FilePanel : public QFileDialog
 {
     Q_OBJECT
 
 public:
-    // For a file that is there, until told otherwise. Begins in the folder, or at the file, of this path.
+    // Lets the user choose an existing file, unless setFileMode changes that. `start` is the folder or the
+    // file with which the dialog begins.
     FilePanel(QWidget* parent, const QString& title, const QString& start = {}, const QString& filter = {});
     ~FilePanel() override;
 
-    // What the user chooses; nothing when that is cancelled.
+    // Blocks until the user has chosen, and returns the paths; none after "Cancel".
     QStringList Run();
 
 private:
-    bool m_hidesKind; // in other programs
+    bool m_hidesKind; // whether other programs hide the column with the kind of file
 };
 
-// Lets the user choose a folder that is there. Empty when that is cancelled.
+// Lets the user choose an existing folder. Returns an empty path after "Cancel".
 QString RunFolderPanel(QWidget* parent, const XpString& start);

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr auto timeBetweenLooks = std::chrono::milliseconds(40);
-// Each waits until the disk has its file, and a disk takes several in the same time.
+// Each step mostly waits for the disk, which can take several files in the same time.
 constexpr unsigned stepsAtOnce = 8;
 
 class StepsWindow : public WorkWindow
@@ -36,7 +36,7 @@ public:
         return m_done;
     }
 
-    void reject() override // after the present steps
+    void reject() override // ends after the steps that are under way
     {
         m_isStopped = true;
         ShowStopping();

@@ -1,4 +1,4 @@
 #pragma once
 
-// Opens the program's help in the desktop's browser.
+// Opens the program's help in the user's web browser.
 void ShowHelpPage();

@@ -13,8 +13,9 @@
 
 namespace {
 
-// When one dialog follows another, the main window has the keyboard for a moment. Qt passes it on to the new
-// dialog, and if that closes before it gets it, never learns that the window still has it. The server knows.
+// When one dialog follows another, the main window has the keyboard for a moment, and Qt passes it on to the
+// new dialog. If that closes before it gets the keyboard, Qt never learns that the main window still has it.
+// So this asks the X server, and tells Qt.
 void TellWhoHasKeyboard()
 {
     const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
@@ -49,11 +50,12 @@ bool InputHandover::eventFilter(QObject* receiver, QEvent* event)
         TellWhoHasKeyboard();
     if (!IsNextClickElsewhere(receiver, *event) && !IsHeldAnswer(*event))
         return false;
-    event->accept(); // else a key would be looked for among the shortcuts
+    event->accept(); // else Qt would look for a shortcut with this key
     return true;
 }
 
-// Whoever double-clicks a button or a menu means neither what it opens nor what lies behind it.
+// Whether the event is a further quick click, and its series began in another window. A user who
+// double-clicks a button or a menu means neither the window that it opens nor what lies behind it.
 bool InputHandover::IsNextClickElsewhere(QObject* receiver, const QEvent& event)
 {
     if (!receiver->isWindowType())
@@ -66,7 +68,7 @@ bool InputHandover::IsNextClickElsewhere(QObject* receiver, const QEvent& event)
     const auto& click = static_cast<const QMouseEvent&>(event);
     const bool isNext = IsNextClick(click);
     if (click.flags() & Qt::MouseEventCreatedDoubleClick)
-        return false; // comes once more, as the second one
+        return false; // Qt sends it once more, as a double click
     if (isNext && isElsewhere)
         return true;
     m_clicked.reset();
@@ -76,7 +78,7 @@ bool InputHandover::IsNextClickElsewhere(QObject* receiver, const QEvent& event)
     return false;
 }
 
-// Qt only counts to two: it takes the third quick click for a first one.
+// Whether this is a further click of a quick series. Qt only counts to two, and takes the third for a first.
 bool InputHandover::IsNextClick(const QMouseEvent& click)
 {
     const QStyleHints& hints = *QGuiApplication::styleHints();
@@ -87,7 +89,8 @@ bool InputHandover::IsNextClick(const QMouseEvent& click)
            way.manhattanLength() <= hints.mouseDoubleClickDistance();
 }
 
-// Whoever holds a key has seen nothing of what opens meanwhile. Nor does it paste settings twice.
+// Whether the event is a repetition of a held answer key. A user who holds it has not read what opens
+// meanwhile, and doesn't want to paste settings twice.
 bool InputHandover::IsHeldAnswer(const QEvent& event)
 {
     const bool isRelease = event.type() == QEvent::KeyRelease;
@@ -99,7 +102,7 @@ bool InputHandover::IsHeldAnswer(const QEvent& event)
         return false;
     if (isRelease)
         m_answerReleased = key.timestamp();
-    // A held key is released and pressed again in the same moment. Qt sees that only when it has got both,
-    // and goes on seeing it when another program has got the last release.
+    // A held key is reported as released and pressed again, both with the same time. QKeyEvent::isAutoRepeat
+    // only knows that when both have arrived, and stays true when another program has got the last release.
     return !isRelease && key.timestamp() && key.timestamp() == m_answerReleased;
 }

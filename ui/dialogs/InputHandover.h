@@ -8,8 +8,9 @@
 
 class QMouseEvent;
 
-// When one window follows another, nobody has read the new one yet: quick clicks and a held key stay with the
-// window where they began. The keyboard goes on to the new one.
+// Keeps input that was meant for one window from the window that follows it, which nobody has read yet. The
+// second click of a double click does nothing there, nor does a held *answer key*: Return, Enter, Escape, or
+// Ctrl+Shift+V, which pastes settings. All other keys go to the new window at once.
 class InputHandover : public QObject
 {
 public:
@@ -23,8 +24,8 @@ private:
     bool IsNextClick(const QMouseEvent& click);
     bool IsHeldAnswer(const QEvent& event);
 
-    quint64 m_answerReleased = 0;               // when such a key was, by the clock of all events
-    std::optional<QPointer<QObject>> m_clicked; // the window of the last first click
-    quint64 m_clickTime = 0;                    // of the last one
-    QPointF m_clickPlace;                       // on the screen
+    quint64 m_answerReleased = 0;               // when an answer key was released last, as event timestamp
+    std::optional<QPointer<QObject>> m_clicked; // the window where the last quick clicks began
+    quint64 m_clickTime = 0;                    // of the last click, as event timestamp
+    QPointF m_clickPlace;                       // of the last click, on the screen
 };

@@ -26,7 +26,7 @@ struct Button
     const char* text;
 };
 
-// As they stand from the left. Escape presses the first one.
+// From left to right. Escape presses the first one that is shown.
 constexpr Button buttons[] = {
     {BF_PROMPT_CANCEL, "Strings/Cancel"},
     {BF_PROMPT_NO, "Strings/No"},
@@ -35,10 +35,10 @@ constexpr Button buttons[] = {
     {BF_PROMPT_OK, "Strings/Ok"},
 };
 
-// What the file held is lost, so Return never presses this button.
+// The text of buttons that replace a file. Its old content is lost, so Return presses another one by default.
 constexpr char replace[] = "Strings/Replace";
 
-// Questions from everywhere whose buttons say what they do.
+// Questions whose buttons have texts of their own, wherever the question is asked.
 struct ButtonOfQuestion
 {
     const char* question;
@@ -184,7 +184,7 @@ int MessageDialogController::Ask(const BfNotificationWithPrompt& prompt)
     const int answer = dialog._doModal();
     if (check && check->isChecked()) {
         defaults.SetBool(key, true);
-        (void)defaults.Synchronize(); // else the user is asked once more
+        (void)defaults.Synchronize(); // if this fails, the user is asked once more
     }
     return answer;
 }

@@ -21,19 +21,19 @@ class MessageDialogController : public QDialog
     Q_OBJECT
 
 public:
-    // What buttons do, in place of "Yes" or "OK".
+    // Texts that say what the buttons do, instead of "Yes" or "OK".
     using ButtonTexts = std::vector<std::pair<bfPromptFlags, QString>>;
 
-    // The first sentence of the message becomes the heading. The flags are of bfPromptFlags: buttons, and an
-    // icon.
+    // The first sentence of the message becomes the heading. `promptFlags` are bfPromptFlags: the buttons,
+    // and an icon.
     MessageDialogController(const QString& message, int promptFlags, const ButtonTexts& texts = {});
 
-    // Returns the bit of the pressed button. Escape is Cancel, or else No, or else the only button. While the
-    // program quits there is no window, and the answer is Cancel.
+    // Returns the bit of the pressed button. Escape is Cancel, or else No, or else the only button. After
+    // BfNotificationManager::StopAsking, there is no window, and the answer is Cancel.
     int _doModal();
 
-    // Shows a question of the core, with the check box by which the user does without it from now on. Where
-    // that was ticked before, the answer comes without a window. The caller passes it on.
+    // Asks a question of the core and returns the answer, which the caller passes on. Some questions have a
+    // check box that switches them off; after that, the answer comes without a window.
     static int Ask(const BfNotificationWithPrompt& prompt);
 
     bool CanCancel() const { return m_escapeAnswer == BF_PROMPT_CANCEL; }

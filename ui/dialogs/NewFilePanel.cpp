@@ -25,7 +25,7 @@ public:
                        const char* extension)
         : NewFilePanel(parent, title, XpGetDirectory(proposal)), m_extension(extension)
     {
-        setNameFilter(filter); // before the name, of which it would cut off what follows a dot
+        setNameFilter(filter); // before the name is set, or it would cut off what follows a dot
         m_name->setText(ToQString(XpGetFileName(proposal)));
         m_name->selectAll();
         LetWaitForName(findChild<QDialogButtonBox*>("buttonBox")->button(QDialogButtonBox::Save));
@@ -40,7 +40,8 @@ private:
     const char* const m_extension;
 };
 
-// A folder that was there before keeps its name, and the new one doesn't get it. The user means the old one.
+// Marks the folder with this name. If the user has given a new folder the name of an existing one, renaming
+// has failed, and they mean the existing one.
 void MarkFolder(QAbstractItemView& list, const QString& name)
 {
     const QModelIndex first = list.model()->index(0, 0, list.rootIndex());
@@ -86,7 +87,7 @@ void NewFilePanel::LetWaitForName(QPushButton* button)
     update();
 }
 
-// Spaces are none, and neither is an extension. What ends in "/" is a folder to go to.
+// Spaces or an extension alone are no name. What ends in "/" is a folder to open.
 bool NewFilePanel::HasName() const
 {
     const QString typed = m_name->text();
@@ -95,7 +96,7 @@ bool NewFilePanel::HasName() const
 
 bool NewFilePanel::EnterMarkedFolder()
 {
-    // What has the typed name is selected, too, but isn't current.
+    // A file or folder with the typed name is selected, too, but isn't the current item.
     auto* const list = findChild<QTreeView*>("treeView");
     const QModelIndex marked = list->currentIndex();
     if (!list->selectionModel()->isSelected(marked) ||

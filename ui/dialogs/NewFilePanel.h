@@ -5,14 +5,14 @@
 class QLineEdit;
 class QPushButton;
 
-// Asks for the path of a new file. What is typed counts as it stands, also quotes and dots, and gets the
-// extension of what is written.
+// Asks for the path of a new file. The typed name is taken literally, also with quotation marks and dots, and
+// gets the extension of the file's type.
 class NewFilePanel : public FilePanel
 {
     Q_OBJECT
 
 public:
-    // Begins in the folder, or in that of the user's pictures when it has gone.
+    // Begins in this folder, or in the user's pictures folder if it doesn't exist.
     NewFilePanel(QWidget* parent, const QString& title, const XpString& folder);
 
     XpString GetPath() const;
@@ -20,9 +20,9 @@ public:
 protected:
     // Enables the button only while there is a name.
     void LetWaitForName(QPushButton* button);
-    // The name with its extension.
+    // Returns the name with the right extension.
     virtual XpString Complete(const XpString& name) const = 0;
-    // Asks the user when there is a file already.
+    // Whether the path can be used. If there is a file already, asks the user.
     virtual bool MayReplace(const XpString& path) const;
     void accept() override;
 
@@ -31,10 +31,12 @@ protected:
 private:
     bool HasName() const;
     XpString GetTypedPath() const;
-    // Goes into the folder that the user has marked: he means to save there. False when there is none.
+    // Opens the folder that is marked in the list, because the user means to save there. Returns false when
+    // no folder is marked.
     bool EnterMarkedFolder();
 
-    QObject m_life; // ends before the toolkit's dialog, which still moves the focus then
+    // Ends the connections before the toolkit's dialog is destroyed, which still moves the focus.
+    QObject m_life;
 };
 
 // Lets the user choose a file to write, beginning with the proposed path. The extension (".pdf") is added to

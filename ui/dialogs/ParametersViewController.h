@@ -19,14 +19,14 @@ public:
     // Above a modal dialog it must be a child of that dialog.
     explicit ParametersViewController(QWidget* parent = nullptr);
 
-    // Shows a copy, under the set's own name.
+    // Shows a copy of the settings, with their own name above the table.
     void setDataSet(const BfDevelopmentParameters& parameters);
     const BfDevelopmentParameters& getDataSet() const { return m_parameters; }
-    // Another name above the table.
+    // Shows another name above the table.
     void setTitle(const XpString& title);
 
-    // Makes it float, hidden at first: show and hide then turn it on and off. When the user closes it, the
-    // lightbox learns of that.
+    // Turns this into a window that floats above the lightbox, hidden at first. When the user closes it, the
+    // lightbox is told.
     void setupLbDialog();
 
     void reject() override;

@@ -109,7 +109,7 @@ void PrintDialogController::initDialog(const XpString& path, const XpSize& image
 
     m_choice = s_choice;
     m_choice.orientation = imageSize.w >= imageSize.h ? QPageLayout::Landscape : QPageLayout::Portrait;
-    m_choice.pagesPerSheet = 0; // the preview doesn't show them
+    m_choice.pagesPerSheet = 0; // the first choice, a single page: the preview can't show several
     m_printerName = s_printerName;
     FindPrinters();
     LoadSettings();
@@ -162,7 +162,7 @@ void PrintDialogController::AddPictureRows(const XpSize& imageSize,
 
     m_form->AddGroup(GetText("PrintPreview/PrintArea"));
     m_form->AddRow(GetText("PrintPreview/PrintType"), {fit, fill});
-    // Several pictures are printed as they are.
+    // Only a single picture can fill the page or be trimmed.
     fit->setEnabled(IsOnePicture());
     fill->setEnabled(IsOnePicture());
     auto* trimming =
@@ -227,7 +227,7 @@ void PrintDialogController::FindPrinters()
     m_comboPrinter->addItem(GetText("PrintPreview/PdfFile"), QString());
     m_form->setRowVisible(m_noPrinters, false);
     if (printer->name != m_printerName)
-        m_choice.margins.reset(); // the other one's
+        m_choice.margins.reset(); // they were chosen for another printer
     ShowPrinter(*printer);
 }
 
@@ -305,7 +305,7 @@ void PrintDialogController::ShowPicture()
     });
 }
 
-// The first page, when its files are read.
+// Shows the first page in the preview, once its files have been read.
 void PrintDialogController::ShowIndex()
 {
     m_indexLoader.Start([this](const std::stop_token&) {
@@ -335,7 +335,7 @@ std::optional<PrintTarget> PrintDialogController::ChooseTarget()
         return ChoosePdfFile();
     if (!onSelectPrinter(m_printer.name)) // it may have gone meanwhile
         return {};
-    // Several pictures go to the chosen printer at once.
+    // Several pictures are printed without a further dialog.
     if (!m_pluralItems.empty())
         return PrintTarget{{}, m_printer.name, m_printer.options};
     const std::optional<PrinterAnswers> answers = RunPrinterDialog(
@@ -351,9 +351,9 @@ std::optional<PrintTarget> PrintDialogController::ChooseTarget()
 std::optional<PrintTarget> PrintDialogController::ChoosePdfFile()
 {
     QString name = GetJobTitle();
-    // Of the date and the time: memory cards and other systems take neither.
+    // The title may hold a date and a time, with characters that memory cards and other systems don't allow.
     name.replace(u'/', u'-').replace(u':', u'-');
-    // Dates have dots, too, and no extension behind them.
+    // The title of an index ends with a date, whose dots don't begin an extension.
     const XpString title = m_index ? ToXpString(name) : XpGetFileTitle(ToXpString(name));
     const XpString proposal = XpGetDirectory(m_path) + title + ".pdf";
     const XpString path =
@@ -387,10 +387,11 @@ void PrintDialogController::Print(const PrintTarget& target)
     m_job = &job;
     m_progress = &progress;
     m_isWhole = m_radioPrintType->checkedId();
-    std::jthread indexThread; // ends before what it uses goes
-    // The progress dialog hears nothing before it runs.
+    std::jthread indexThread; // declared last, so that it ends before what it uses is destroyed
+    // Begins the work from the event loop of the progress dialog, which hears nothing before.
     QTimer::singleShot(0, &progress, [&] {
-        m_fileWork = BfBeginFileWork(); // not before: showing the dialog may end the program
+        // Not earlier: if the program had to end before, it would wait for work that hasn't begun.
+        m_fileWork = BfBeginFileWork();
         if (m_index)
             indexThread = std::jthread([this] { PrintIndexPages(); });
         else if (pictureCount)
@@ -401,7 +402,7 @@ void PrintDialogController::Print(const PrintTarget& target)
     progress.exec();
 }
 
-// The pages are painted where they are made: the main thread only shows how far they are.
+// Paints each page on the thread that has made it. The main thread only shows how far the work is.
 bool PrintDialogController::PostNotification(XpSharedPtr<BfNotification>* notification)
 {
     if (const auto* picture = (*notification)->GetValueOf<BfPrintPicture>()) {

@@ -31,7 +31,8 @@ public:
     explicit PrintDialogController(QWidget* parent = nullptr);
     ~PrintDialogController() override;
 
-    // One of these says what is printed, before exec. There is no index of nothing.
+    // Call one of these before exec, with what is to be printed. The last one prints an index, and returns
+    // false when there are no pictures.
     void _initialize(const XpSharedPtr<BfDocument>& document);
     void setDocFileName(const XpChosenFile& path);
     void PluralPrint(const BcThumbnailItems& items);
@@ -43,7 +44,7 @@ private:
     bool PostNotification(XpSharedPtr<BfNotification>* notification) override; // on the print thread
     void UpdateUI() override { m_refresh.Request(); }
 
-    // When it is known what is printed: makes the controls for it.
+    // Makes the controls, once it is known what will be printed.
     void initDialog(const XpString& path, const XpSize& imageSize,
                     std::function<void(TrimmingAndInclinationView&)> bindTrimming = {});
     void AddPageRows();
@@ -53,9 +54,10 @@ private:
     void StoreSettings() const;
 
     void FindPrinters();
-    // The printing system doesn't answer, so only PDF files are left.
+    // Offers only PDF files, because the printing system doesn't answer.
     void ShowNoPrinters();
-    // Without a name the PDF file. False when it can't be had.
+    // Changes to the printer with this name, or to the PDF file if the name is empty. Returns false when the
+    // printer has gone or doesn't answer.
     bool onSelectPrinter(const QString& name);
     void ShowPrinter(const Printer& printer);
     void onPageSetup();
@@ -65,39 +67,39 @@ private:
     void ShowIndex();
 
     bool IsOnePicture() const { return !m_index && m_pluralItems.empty(); }
-    // Nothing when the user has cancelled.
+    // These return nothing when the user has cancelled, or when the printer has gone.
     std::optional<PrintTarget> ChooseTarget();
     std::optional<PrintTarget> ChoosePdfFile();
     QString GetJobTitle() const;
     void Print(const PrintTarget& target);
-    // On the print thread.
+    // These are called on the print thread.
     bool AddPage(const PagePainter& paint);
     void FinishPrint();
     void PrintIndexPages();
 
-    // As the last dialog was left: the next one begins with the same paper.
+    // The choices in the last print dialog. The next one begins with most of them.
     static inline std::optional<QString> s_printerName;
     static inline PageChoice s_choice;
 
     Printer m_printer = Printer::MakePdf();
     PageChoice m_choice;
-    std::optional<QString> m_printerName; // that the user has chosen; else the default one
-    QPageRanges m_pages;                  // of an index; empty for all
+    std::optional<QString> m_printerName; // empty for the PDF file; no value for the default printer
+    QPageRanges m_pages;                  // the chosen pages of an index; empty for all
     XpString m_path;                      // of the first picture
     BcThumbnailItems m_pluralItems;       // empty unless several pictures are printed
     std::unique_ptr<PrintIndex> m_index;
 
-    std::vector<PrinterPaper> m_papers; // as they are listed
+    std::vector<PrinterPaper> m_papers; // in the order of m_comboPaper
 
     PrintDialogPreviewView* m_viewPreview;
     DialogForm* m_form;
     QComboBox* m_comboPrinter;
-    QWidget* m_noPrinters; // says why there are none
+    QWidget* m_noPrinters; // the row that says why no printers are listed
     QComboBox* m_comboPaper;
     RadioGroup* m_radioPaperOrientation;
     RadioGroup* m_radioPrintType;
 
-    // For the print thread.
+    // Used by the print thread.
     ProgressDialogController* m_progress = nullptr;
     PrintJob* m_job = nullptr;
     std::unique_ptr<XpUrgentWork::Run> m_fileWork;

@@ -44,7 +44,7 @@ void PrintDialogPreviewView::paintEvent(QPaintEvent*)
     sheet.moveCenter(room.center());
     painter.fillRect(sheet, Qt::white);
 
-    // From here on as on paper.
+    // From here on, coordinates are points on the paper.
     painter.translate(sheet.topLeft());
     painter.scale(double(sheet.width()) / paper.width(), double(sheet.height()) / paper.height());
     const QRect printable = m_layout.paintRectPoints();

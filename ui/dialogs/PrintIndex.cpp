@@ -18,7 +18,7 @@ constexpr int longSideCells = 5;
 constexpr int shortSideCells = 3;
 constexpr int linesPerCell = 6; // five of text and the marks
 
-constexpr XpSize thumbnailBox{600, 600}; // two inches of a good printer
+constexpr XpSize thumbnailBox{600, 600}; // two inches at 300 pixels per inch
 constexpr QSize markSize{128, 128};
 
 void LoadThumbnail(PrintIndex::Entry& entry)
@@ -121,7 +121,7 @@ void PrintIndex::PaintPage(QPainter& painter, const QRect& target, std::span<con
     if (cell.isEmpty())
         return;
     for (int i = 0; i < int(entries.size()); ++i) {
-        // What the division leaves over is above the rows.
+        // The pixels that the division leaves over stay free above the first row.
         const QPoint corner(gap + (gap + cell.width()) * (i % columns),
                             target.height() - (gap + cell.height()) * (rows - i / columns));
         PaintCell(painter, {target.topLeft() + corner, cell}, entries[size_t(i)]);
@@ -152,7 +152,7 @@ void PrintIndex::PaintCell(QPainter& painter, const QRect& cell, const Entry& en
                *entry.item);
 }
 
-// Stars at the left; red, green and blue at the right.
+// Paints the stars at the left, and the red, green and blue labels at the right.
 void PrintIndex::PaintMarks(QPainter& painter, const QRect& line, const BcThumbnailItem& item) const
 {
     const BcMarks marks = item.GetMarks();

@@ -16,7 +16,7 @@ class PrintIndex
 public:
     static constexpr size_t picturesPerPage = 15;
 
-    // On the main thread, which alone can draw the marks.
+    // For the main thread: no other can draw the stars and labels.
     explicit PrintIndex(const BcThumbnailItems& items);
 
     int GetPageCount() const;
@@ -25,9 +25,9 @@ public:
     {
         XpSharedPtr<BcThumbnailItem> item;
         QImage thumbnail;                 // null when there is none, or the file is gone
-        XpResult error = XpErrImageCodec; // why, as far as the file was read
+        XpResult error = XpErrImageCodec; // why there is no thumbnail, if the file is there
     };
-    // These are for any thread. The first one reads the files of a page, on all processors.
+    // These can be called on any thread. LoadPage reads the files of one page, on all processors.
     std::vector<Entry> LoadPage(int page) const;
     void PaintPage(QPainter& painter, const QRect& target, std::span<const Entry> entries) const;
 

@@ -23,7 +23,7 @@ XpString GetFolder(const PrintTarget& target)
 
 } // namespace
 
-// Where the toolkit writes the pages. It goes on after an error, so the first one is kept here.
+// The file for the toolkit's pages. It keeps the first error, because the toolkit goes on after one.
 class PrintJob::PdfFile : public QIODevice
 {
 public:

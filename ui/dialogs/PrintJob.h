@@ -17,20 +17,20 @@ struct PrintTarget
     PrintOptions options;
 };
 
-// Pages on their way into a PDF file, which takes the place of the one before when it is complete, or to a
-// printer, which gets such a file. Pages are painted and ended in one thread: the toolkit's fonts go with it.
+// Collects pages in a temporary PDF file. When that is complete, it replaces the target or goes to the
+// printer. AddPage, Finish and Stop must be called on the same thread: its end destroys the toolkit's fonts.
 class PrintJob
 {
 public:
     PrintJob(const PrinterPage& page, const PrintTarget& target, const QString& title);
     ~PrintJob();
 
-    // False when it can't be printed: then the others can't be either.
+    // Returns false when the page can't be printed: then no other page can be, either.
     bool AddPage(const PagePainter& paint);
-    // Why, or XpOK when all is printed. XpErrNoObject when there was no page. A printer that does not take
-    // the pages is waited for until `isStopped` says otherwise, but not for ever.
+    // Completes the PDF file, which then replaces the target or goes to the printer. Gives up when the
+    // printer takes nothing for long, or when `isStopped` returns true. Returns XpErrNoObject without pages.
     XpResult Finish(const std::function<bool()>& isStopped = {});
-    // Drops what was printed so far.
+    // Gives up the print: no page may be added afterwards, and Finish delivers none.
     void Stop();
 
 private:

@@ -10,9 +10,9 @@
 
 namespace {
 
-constexpr int smallestGap = 2; // anything below looks like a mistake, not like an edge
+constexpr int smallestGap = 2; // in points; a narrower white edge would look like a mistake
 
-// The picture takes the page's edges where it nearly reaches them.
+// Stretches the picture to the edges of the page if it nearly reaches them.
 void Snap(xpint32& first, xpint32& last, xpint32 pageFirst, xpint32 pageLast)
 {
     if (std::abs((last - first) - (pageLast - pageFirst)) > smallestGap)
@@ -21,12 +21,12 @@ void Snap(xpint32& first, xpint32& last, xpint32 pageFirst, xpint32 pageLast)
     last = pageLast;
 }
 
-// PDF files draw pixels as squares, which show on paper where they are large: what is seen of such a picture
-// is drawn in smaller ones. Null where it has them already.
+// PDF files draw pixels as squares, which can be seen on paper when they are large. For such a picture, this
+// returns its visible part with smaller, smooth pixels; for others a null image.
 QImage Enlarge(const QImage& picture, const QRect& place, const QRect& part)
 {
     constexpr double coarse = 150 / 72.0, fine = 300 / 72.0; // pixels in a point
-    constexpr double mostPixels = 5e7;                       // whoever looks at a poster stands further away
+    constexpr double mostPixels = 5e7;                       // enough: posters are seen from further away
     const double scale = std::min(fine, std::sqrt(mostPixels / part.width() / part.height()));
     if (picture.width() >= place.width() * std::min(coarse, scale))
         return {};

@@ -5,12 +5,14 @@
 
 #include <functional>
 
-// Paints one page, on paper or in the preview. Units are points (1/72 inch); the target is what the printer
-// can reach.
+// Paints one page, on paper or in the preview. Units are points (1/72 inch); the target is the page without
+// its margins.
 using PagePainter = std::function<void(QPainter& painter, const QRect& target)>;
 
-// A picture in the middle of its page: all of it, or as large as the page, with its edges cut off.
+// Paints a picture in the middle of its page: all of it if `isWhole`, else so large that it fills the page
+// and its edges are cut off.
 void PaintPicturePage(QPainter& painter, const QRect& target, const QImage& picture, bool isWhole);
 
-// Reduces it to the pixels of the device first: smoother, and less to print. What is very small is enlarged.
+// Paints a picture, which is first reduced to the pixels of the device: that looks smoother, and less goes to
+// the printer. For paper, a picture with very few pixels is enlarged.
 void PaintSmoothly(QPainter& painter, const QRect& place, const QImage& picture);

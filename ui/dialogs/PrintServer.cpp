@@ -14,7 +14,8 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-// Printers still describe their papers in these files, and nothing else tells their margins by these names.
+// The functions for PPD files are deprecated. But printers still describe their papers in these files, and
+// nothing else tells the margins under the same names.
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
 
 namespace {
@@ -36,7 +37,8 @@ struct ClosePpd
 };
 using Ppd = std::unique_ptr<ppd_file_t, ClosePpd>;
 
-// With what the user has set for all programs. Null for printers that tell nothing of themselves.
+// Opens the PPD file of a printer, with the options that the user has set for all programs. Returns null for
+// printers without such a file.
 Ppd OpenPpd(http_t* connection, const cups_dest_t& destination)
 {
     char path[1024] = "";
@@ -76,7 +78,8 @@ void ReadPapers(ppd_file_t* ppd, Printer& printer)
     printer.turnsRight = ppd->landscape < 0;
 }
 
-// What differs from the printer's own settings. The page is ours.
+// Reads the options that differ from the printer's own defaults. The size of the page is left out: this
+// program chooses it.
 void ReadOptions(ppd_file_t* ppd, const cups_dest_t& destination, PrintOptions& options)
 {
     for (const ppd_option_t* option = ppdFirstOption(ppd); option; option = ppdNextOption(ppd)) {
@@ -96,20 +99,20 @@ void ReadOptions(ppd_file_t* ppd, const cups_dest_t& destination, PrintOptions& 
 PrintServer::PrintServer(double patience, std::function<bool()> isStopped)
     : m_patience(patience), m_isStopped(std::move(isStopped)), m_connection(Connect())
 {
-    // There is nobody to ask here.
+    // Else the library would ask for a password in the terminal, where nobody answers.
     cupsSetPasswordCB2(
         [](const char*, http_t*, const char*, const char*, void*) -> const char* { return {}; }, nullptr);
     if (!m_connection)
         return;
     httpSetTimeout(m_connection, timeBetweenLooks, GoOnWaiting, this);
-    // Some of what is asked later would wait in its own way, so the server has to answer this first.
+    // Some later calls don't keep to this time limit, so the server must show first that it answers.
     ipp_t* const answer = cupsDoRequest(m_connection, ippNewRequest(IPP_OP_CUPS_GET_DEFAULT), "/");
     if (!answer)
         m_waited = m_patience;
     ippDelete(answer);
 }
 
-// In short attempts: the library doesn't hear of a stop meanwhile.
+// Connects in short attempts, because the library can't be stopped in the middle of one.
 http_t* PrintServer::Connect()
 {
     while (m_waited < m_patience && !IsStopped()) {
@@ -138,7 +141,7 @@ int PrintServer::GoOnWaiting(http_t* connection, void* self)
     if (server.m_waited < server.m_patience && !server.IsStopped())
         return true;
     server.m_waited = server.m_patience;
-    httpSetTimeout(connection, 0.001, GoOnWaiting, self); // what is tried after all
+    httpSetTimeout(connection, 0.001, GoOnWaiting, self); // whatever the library still tries ends at once
     return false;
 }
 
@@ -198,8 +201,8 @@ bool PrintServer::Print(const QString& printer, const XpString& file, const QStr
     if (job <= 0)
         return false;
     const bool isSent = Send(file, queue, job);
-    // What has arrived, or is on its way, would still be printed. If the server's computer has left the
-    // network, the library would look for it for half a minute.
+    // Without this, the server would still print what it has got. The connection is tried first: if the
+    // server's computer has left the network, the library would look for it for half a minute.
     if (!isSent && httpReconnect2(m_connection, int(timeOfAttempt * 1000), nullptr) == 0)
         cupsCancelJob2(m_connection, queue, job, false);
     return isSent;
@@ -210,7 +213,7 @@ bool PrintServer::Send(const XpString& path, const QByteArray& queue, int job)
     XpFile file(path);
     XpResult result = file.Open(XpOpenRead);
     http_status_t status = cupsStartDocument(m_connection, queue, job, nullptr, CUPS_FORMAT_PDF, true);
-    // Else much would wait on this computer, and look as if it were taken.
+    // With a large send buffer, much would wait on this computer, and look as if the server had taken it.
     setsockopt(httpGetFd(m_connection), SOL_SOCKET, SO_SNDBUF, &pieceSize, sizeof pieceSize);
     std::vector<char> piece(pieceSize);
     while (result == XpOK && status == HTTP_STATUS_CONTINUE && !IsStopped()) {
@@ -220,7 +223,8 @@ bool PrintServer::Send(const XpString& path, const QByteArray& queue, int job)
         if (length > 0)
             status = cupsWriteRequestData(m_connection, piece.data(), size_t(length));
     }
-    // When the server doesn't answer at the end, the library returns its answer before.
+    // When the server doesn't answer at the end, cupsFinishDocument returns the previous answer. So
+    // IsAnswering is asked, too.
     return result == XpErrFileEndOfFile && status == HTTP_STATUS_CONTINUE &&
            cupsFinishDocument(m_connection, queue) == IPP_STATUS_OK && IsAnswering();
 }

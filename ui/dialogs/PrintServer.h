@@ -9,13 +9,13 @@
 
 struct _http_s;
 
-// The printing system of this computer or another one. All that is asked here waits for its answer, but not
-// long: so these are for other threads than the main one.
+// A connection to the printing system, on this computer or another one. Each call waits for an answer, so use
+// this on other threads than the main one.
 class PrintServer
 {
 public:
-    // Gives up when it has waited for so many seconds in all, or when it is stopped. While it sends pages,
-    // only the time since the server took some counts.
+    // Gives up after waiting `patience` seconds in all, or when `isStopped` returns true. While pages are
+    // sent, the time counts from the last part that the server has taken.
     explicit PrintServer(double patience, std::function<bool()> isStopped = {});
     ~PrintServer();
     PrintServer(const PrintServer&) = delete;
@@ -27,10 +27,10 @@ public:
         QString defaultName; // empty when none is the default one
     };
     bool IsAnswering() const { return m_connection && m_waited < m_patience; }
-    // Nothing when there is no answer.
+    // These return nothing without an answer, and GetPrinter also when there is no such printer.
     std::optional<Printers> FindPrinters();
     std::optional<Printer> GetPrinter(const QString& name);
-    // Whether it has taken the PDF file.
+    // Sends a PDF file to the printer. Returns whether the server has taken all of it.
     [[nodiscard]] bool Print(const QString& printer, const XpString& file, const QString& title,
                              const PrintOptions& options);
 

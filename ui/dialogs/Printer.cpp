@@ -49,7 +49,7 @@ PrinterPage Printer::GetPage(const PageChoice& choice) const
     QMarginsF margins = choice.margins.value_or(paper.margins);
     if (!IsPdf())
         margins = margins | paper.margins; // the wider ones
-    // The sheet lies to the page as the page, turned back, to the sheet.
+    // From the sheet to a landscape page, margins turn the other way round.
     if (choice.orientation == QPageLayout::Landscape)
         margins = Turn(margins, !turnsRight);
     return {paper,
@@ -65,7 +65,7 @@ QMarginsF Printer::GetSheetMargins(const QPageLayout& page) const
     return page.orientation() == QPageLayout::Landscape ? Turn(margins, turnsRight) : margins;
 }
 
-// The same sheet, if there is one: best under the same name, or else with or without borders as before.
+// Finds the paper of this size: best with the same name, or else with or without borders, as wanted.
 PrinterPaper Printer::FindPaper(const PrinterPaper& wanted) const
 {
     if (customMargins && wanted.key.startsWith(QStringLiteral("Custom.")))

@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-// Margins are in millimetres, as they lie on the upright sheet.
+// A size of paper that a printer offers. Margins are in millimetres, on the upright sheet.
 struct PrinterPaper
 {
     QString key;       // the printer's own name for it
@@ -15,46 +15,46 @@ struct PrinterPaper
     QMarginsF margins; // where the printer can't print
 };
 
-// What the user has chosen. The printer decides about the rest.
+// The page that the user has chosen. Where there is no value, the printer's own applies.
 struct PageChoice
 {
     std::optional<PrinterPaper> paper;
     std::optional<QMarginsF> margins;
     QPageLayout::Orientation orientation = QPageLayout::Portrait;
-    // Several pages on a sheet, and their order: places in the lists of the page setup.
+    // How many pages are printed on a sheet, and in which order: indices into the lists of the page setup.
     int pagesPerSheet = 0;
     int pageOrder = 0;
 };
 
-// By their names in the printing system.
+// Names and values as the printing system knows them.
 using PrintOptions = std::map<QByteArray, QByteArray>;
 
 struct PrinterPage
 {
     PrinterPaper paper;
     QPageLayout layout;
-    PrintOptions options; // by which the printer learns of it
+    PrintOptions options; // that tell the printer about this page
 };
 
 // What is known of a printer, or of a PDF file in its place: plain values, so nothing here waits for the
 // printing system.
 struct Printer
 {
-    // For files, which no printer limits.
+    // Returns what applies to PDF files, which no printer limits.
     static Printer MakePdf();
 
     bool IsPdf() const { return name.isEmpty(); }
-    // What the preview shows and what is printed.
+    // Returns the page for this choice, as the preview shows it and as it is printed.
     PrinterPage GetPage(const PageChoice& choice) const;
-    // From a page across to the upright sheet.
+    // Returns the margins of a page as they lie on the upright sheet.
     QMarginsF GetSheetMargins(const QPageLayout& page) const;
 
     QString name;
-    std::vector<PrinterPaper> papers; // one at least
-    size_t ownPaper = 0;
-    std::optional<QMarginsF> customMargins; // for sheets of any size, where it takes them
-    bool turnsRight = false;                // how it turns a page across to get it on the sheet
-    PrintOptions options;                   // the user's own, for all programs
+    std::vector<PrinterPaper> papers;       // one at least
+    size_t ownPaper = 0;                    // index of the default one
+    std::optional<QMarginsF> customMargins; // for sizes that the user enters, if the printer takes these
+    bool turnsRight = false;                // whether landscape pages are turned clockwise onto the sheet
+    PrintOptions options;                   // that the user has set for all programs
 
 private:
     PrinterPaper FindPaper(const PrinterPaper& wanted) const;

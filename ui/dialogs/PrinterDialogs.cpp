@@ -20,11 +20,11 @@
 
 namespace {
 
-// The toolkit looks for printers whatever it is wanted for.
+// A QPrinter always asks the printing system for printers, also when it is only for a PDF file.
 std::unique_ptr<QPrinter> MakeDevice(const Printer& printer)
 {
     if (printer.IsPdf())
-        cupsSetServer("/dev/null"); // where there is none
+        cupsSetServer("/dev/null"); // where no printing system answers
     auto device = std::make_unique<QPrinter>(QPrinter::HighResolution);
     if (printer.IsPdf())
         cupsSetServer(nullptr); // the usual one
@@ -35,7 +35,8 @@ std::unique_ptr<QPrinter> MakeDevice(const Printer& printer)
 
 PrintOptions GetOptions(const QPrinter& device)
 {
-    constexpr auto key = QPrintEngine::PrintEnginePropertyKey(0xfe00); // names and values in turn
+    // Qt's private key for the options of the printing system: names and values in turn.
+    constexpr auto key = QPrintEngine::PrintEnginePropertyKey(0xfe00);
     const QStringList list = device.printEngine()->property(key).toStringList();
     PrintOptions options;
     for (qsizetype i = 0; i + 1 < list.size(); i += 2)
@@ -107,7 +108,7 @@ private:
                 return paper;
         if (listed.isValid())
             return {listed.key(), listed, customMargins};
-        // The user enters it.
+        // The user has entered the size of the paper.
         QSizeF sides(m_width->value(), m_height->value());
         if (GetOrientation() == QPageLayout::Landscape)
             sides.transpose();
@@ -167,7 +168,7 @@ private:
     QComboBox* const m_pageOrder = Find<QComboBox>("pagesPerSheetLayoutCombo");
 };
 
-// With the page of the preview among the printer's properties.
+// The toolkit's print dialog. The properties of the printer begin with the page of the preview.
 class PrinterDialog : public QPrintDialog
 {
 public:
@@ -186,19 +187,21 @@ public:
             QPageRanges::fromString(findChild<QLineEdit*>(QStringLiteral("pagesLineEdit"))->text());
         const bool isList = IsChosen("pagesRadioButton");
         m_pages = FindPages(list);
-        if (m_pages.isEmpty() && !(isList && list.isEmpty())) { // the toolkit knows what is wrong with that
+        // An unreadable list is left to the toolkit, which tells the user what is wrong with it.
+        if (m_pages.isEmpty() && !(isList && list.isEmpty())) {
             const XpString message = BfFormatString("Errors/Print/NoSuchPages", maxPage());
             MessageDialogController(ToQString(message), BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)._doModal();
             return;
         }
-        // Older toolkits refuse every list of pages, because they look at the printer's before they set it.
+        // Older versions of the toolkit refuse every list of pages, because they check the printer's old list
+        // before they set the new one.
         printer()->setPageRanges(list);
         QPrintDialog::accept();
     }
 
 protected:
-    // The dialog asks the printing system on this thread, where a click or a key makes it do so. Before each
-    // of them another thread finds out whether there will be an answer.
+    // A click or a key may make the dialog ask the printing system on this thread. So before each of them,
+    // another thread finds out whether there will be an answer.
     bool eventFilter(QObject* object, QEvent* event) override
     {
         if (!object->isWidgetType())
@@ -251,8 +254,8 @@ private:
         m_isLoading = false;
         if (!isLoaded) {
             reject();
-            // The window that showed the wait has gone just before: some desktops leave the keyboard to
-            // nobody.
+            // The window that was shown during the wait has just closed, and some desktops then leave the
+            // keyboard to nobody.
             parentWidget()->activateWindow();
         }
         return isLoaded;
@@ -297,7 +300,7 @@ std::optional<PrinterAnswers> RunPrinterDialog(const Printer& printer, PageChoic
     if (device->printerName() != printer.name && !load(device->printerName()))
         return {};
     PrinterAnswers answers{GetOptions(*device), dialog.GetPages()};
-    // The printing system would choose once more, and count only the pages that are made.
+    // Only the chosen pages are made: the printing system would choose among these once more.
     answers.options.erase("page-ranges");
     answers.options.erase("page-set");
     return answers;

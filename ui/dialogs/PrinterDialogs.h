@@ -8,8 +8,8 @@
 
 class QWidget;
 
-// The toolkit's dialogs for a printer, which change the choice when the user accepts them. By themselves they
-// begin with the printer's own paper, and ask the printing system on the main thread: it must have answered
+// These show the toolkit's dialogs for a printer. They begin with `choice`, and change it when the user
+// accepts another page. The toolkit asks the printing system on the main thread, so that must have answered
 // just before.
 
 void RunPageSetup(const Printer& printer, PageChoice& choice, QWidget* parent);
@@ -20,8 +20,9 @@ struct PrinterAnswers
     QPageRanges pages;
 };
 
-// The last questions before a print, about another printer too: `load` puts the one with this name into
-// `printer`, and answers whether that was possible. An index has several pages.
+// Shows the last dialog before a print, and returns nothing when the user cancels it or the printer has gone.
+// The user can change to another printer: `load` reads the one with this name into `printer`, and returns
+// whether that was possible. Only an index has more than one page.
 std::optional<PrinterAnswers> RunPrinterDialog(const Printer& printer, PageChoice& choice,
                                                const std::function<bool(const QString&)>& load, int pageCount,
                                                QWidget* parent);

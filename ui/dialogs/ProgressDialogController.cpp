@@ -21,7 +21,7 @@
 namespace {
 
 constexpr int logHeight = 132;
-constexpr std::chrono::seconds timeForOne(5); // also on a slow disk
+constexpr std::chrono::seconds timeForOne(5); // mostly enough to store settings in one file
 
 void SetModalProgressRunning(bool isRunning)
 {
@@ -29,7 +29,7 @@ void SetModalProgressRunning(bool isRunning)
         application->SetModalProgressRunning(isRunning);
 }
 
-// Keeps the place of one, so that the texts of all lines begin at one edge.
+// Keeps the place of an icon, so that the texts of all lines begin at one edge.
 QIcon MakeEmptyIcon()
 {
     QPixmap pixmap(Look::iconSize, Look::iconSize);
@@ -41,12 +41,12 @@ QIcon MakeEmptyIcon()
 
 struct ProgressDialogController::Job
 {
-    const char* texts; // the title, and below it those of the stages
+    const char* texts; // the key of the title; the texts of the stages are below it
     void (BfViewProgress::*start)();
     bfNotificationCode command;
     bfNotificationCode progress; // tells how far the file in work is
-    bfNotificationCode fileEnd;  // 0: the end of one file is not told
-    bfNotificationCode end;      // 0: when the writer of the document has finished
+    bfNotificationCode fileEnd;  // tells that a file is done; 0 if nothing does
+    bfNotificationCode end;      // tells that all is done; 0 if the document's writer tells it
 
     static const Job all[];
 };
@@ -104,7 +104,7 @@ void ProgressDialogController::_setDocument(const XpSharedPtr<BfDocument>& docum
 int ProgressDialogController::exec()
 {
     if (!m_job.end) {
-        // Its last notification may have come before the dialog was there.
+        // The writer's last notification may have come before the dialog was there.
         const XpSharedPtr<BfDocument> document = m_view->GetDocument();
         const XpSharedPtr<BfDocumentWriter> writer = document ? document->GetWriter() : nullptr;
         if (!writer || writer->IsFinished())
@@ -117,8 +117,8 @@ int ProgressDialogController::exec()
     }
     (m_view.Get()->*m_job.start)();
     ShowJob();
-    // The window would take arrow keys and digits from the next picture: keys and clicks wait, and keep their
-    // order.
+    // While settings go into a single file, the window stays away at first: it would take arrow keys and
+    // digits that are meant for the next picture. Keys and clicks wait, and keep their order.
     if (&m_job == &Job::all[int(ProgressJob::ApplySettings)] && m_fileCount == 1 && !m_hasEnded) {
         const BusyWatch::Work busy;
         QEventLoop events;
@@ -188,7 +188,7 @@ void ProgressDialogController::Receive(const BfNotification& notification)
         End();
 }
 
-// What became of each file; the one in work stands above the bar.
+// Adds a line that says what became of a file. The file in work is shown above the bar.
 void ProgressDialogController::AddLogLine(const XpString& line)
 {
     auto* item = new QListWidgetItem(ToQString(line), m_log);
@@ -208,7 +208,7 @@ void ProgressDialogController::AddLogLine(const XpString& line)
 
 void ProgressDialogController::ShowJob()
 {
-    // What was left out is done for the work, but not for the user.
+    // m_passedCount also counts files that were left out. At the end, only the saved ones count.
     const int number = m_hasEnded ? m_savedCount : std::min(m_passedCount + 1, m_fileCount);
     const double progress = m_hasEnded ? double(m_savedCount) / m_fileCount : m_view->GetProgress() / 100;
     const XpString count =

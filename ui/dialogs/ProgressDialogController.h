@@ -11,7 +11,7 @@ class BfViewProgress;
 class QListWidget;
 class QListWidgetItem;
 
-// The long operations of which the user sees how far they are.
+// The long operations that show their progress.
 enum class ProgressJob
 {
     Save, // or export one document
@@ -30,8 +30,8 @@ enum class ProgressJob
 //     if (m_moveFiles->CopyFiles(job) == XpOK)
 //         progress.exec();
 //
-// The workers wait for BF_NOTIFY_PROGRESS_START, which exec posts. The window shows no progress of its own as
-// long as there is a dialog.
+// Work on several files (BfJobThread) waits for BF_NOTIFY_PROGRESS_START, which exec posts. While there is
+// such a dialog, the main window shows no progress of its own.
 class ProgressDialogController : public ProgressWindow, private IUIPlugOwner
 {
     Q_OBJECT
@@ -40,18 +40,18 @@ public:
     explicit ProgressDialogController(ProgressJob job, int fileCount = 1, QWidget* parent = nullptr);
     ~ProgressDialogController() override;
 
-    // Whose save or print it is. A save may have begun already.
+    // Sets the document that is saved or printed. A save may have begun already.
     void _setDocument(const XpSharedPtr<BfDocument>& document);
 
-    // Returns when the work has ended, at once if that is so already. When several pictures were saved, the
-    // window stays until the user closes it, also with those that a stop has left out.
+    // Returns when the work has ended, at once if it already has. A save of several pictures then lists what
+    // became of each, also of those that a stop has left out, until the user closes the window.
     int exec() override;
-    // What is printed is made, and goes to the printer or into the file. From any thread.
+    // Called when all pages are made, and go to the printer or into the file. For any thread.
     void ShowPrinting();
-    // The user has stopped the work.
+    // Whether the user has stopped the work.
     bool _isAborted() const;
 
-    // Escape and the window's close button, too: stops the work, which then tells its end.
+    // Stops the work, as do Escape and the window's close button. The dialog stays until the work has ended.
     void reject() override;
 
     bool HasEnded() const { return m_hasEnded; }
@@ -72,7 +72,7 @@ private:
     const int m_fileCount;
     XpString m_fileName; // of the file in work
     int m_passedCount = 0;
-    int m_savedCount = 0; // those of a batch
+    int m_savedCount = 0; // the saved files of a batch
     bool m_isPrinting = false;
     bool m_hasEnded = false;
 

@@ -16,8 +16,8 @@ namespace {
 constexpr int windowWidth = 446;
 constexpr int barSteps = 1000;
 
-// In milliseconds. The second click of a double click, or a key that is held, was meant for the window
-// before.
+// For so many milliseconds, a new window ignores its "Stop" button: the second click of a double click, or a
+// held key, was meant for the window before.
 constexpr int deafTime = 500;
 
 } // namespace
@@ -33,7 +33,7 @@ ProgressWindow::ProgressWindow(const QString& title, QWidget* parent)
     texts->addWidget(m_stage, 1);
     texts->addWidget(m_count);
     m_bar->setRange(0, barSteps);
-    m_bar->setFixedHeight(m_bar->sizeHint().height()); // without text it is lower than Qt allows
+    m_bar->setFixedHeight(m_bar->sizeHint().height()); // Qt's least height would have room for a text
     auto* const progress = new QVBoxLayout;
     progress->setSpacing(4);
     progress->addLayout(texts);

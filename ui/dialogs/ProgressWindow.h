@@ -12,17 +12,17 @@ class QPushButton;
 class QVBoxLayout;
 class TextLabel;
 
-// What all windows have that show how far a long operation is: what is being done, a bar, and a button that
-// stops it, as Escape does.
+// The base of the windows that show how far a long operation is. It has a text, a bar, and a button that
+// stops the operation, as Escape does.
 class ProgressWindow : public QDialog
 {
     Q_OBJECT
 
 public:
-    // What takes no longer shows no window: it would be gone before it is read.
+    // Work that takes no longer than this shows no WorkWindow: it would be gone before anybody has read it.
     static constexpr std::chrono::milliseconds shortTime{400};
 
-    // That of the work that is going on and can be stopped; null when there is none.
+    // Returns the visible window of work that can be stopped; null when there is none.
     static ProgressWindow* FindRunning();
     // Stops that work, if any. Returns when it has ended.
     static void StopRunning();
@@ -34,16 +34,16 @@ signals:
 protected:
     explicit ProgressWindow(const QString& title, QWidget* parent);
 
-    // `part` is 0 to 1. Without a count the bar says enough.
+    // `part` is 0 to 1. `count` ("3 of 20") may be empty.
     void ShowProgress(const QString& stage, double part, const QString& count = {});
     // For work that can't tell how far it is, nor be stopped.
     void ShowWork(const QString& stage);
-    // The user has had enough; what is under way may still take a while.
+    // Shows that the work is being stopped, which may take a while.
     void ShowStopping();
 
     void showEvent(QShowEvent* event) override;
 
-    QVBoxLayout* const m_rows; // the progress; more may follow below it
+    QVBoxLayout* const m_rows; // the progress; derived classes may add more below it
     ButtonRow* const m_buttons;
     QPushButton* const m_buttonAbort;
 

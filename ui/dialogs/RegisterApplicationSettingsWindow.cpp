@@ -29,13 +29,13 @@ QIcon GetEntryIcon(const XpString& icon)
     return name.startsWith(u'/') ? QIcon(name) : QIcon::fromTheme(name, common);
 }
 
-// Names of applications come from outside.
+// In a menu, a single "&" would underline the next letter.
 QString ToMenuText(const XpString& text)
 {
     return ToQString(text).replace(u'&', QLatin1String("&&"));
 }
 
-// As in a terminal, the name alone is enough for what is installed.
+// Returns the path of the program. As in a terminal, an installed one can be typed by its name alone.
 XpString FindTypedProgram(const XpString& text)
 {
     const XpString program = text.Find('/') < 0 ? XpFindProgram(text) : XpString();

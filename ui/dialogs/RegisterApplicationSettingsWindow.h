@@ -19,7 +19,7 @@ public:
     explicit RegisterApplicationSettingsWindow(const BfExportParameters& application,
                                                QWidget* parent = nullptr);
 
-    // As the user has left it.
+    // Returns the application as the user has entered it.
     BfExportParameters _exportParameters() const;
 
 private:
@@ -29,7 +29,7 @@ private:
     void SetProgram(const QString& path, const QString& name);
     void BrowseFiles();
 
-    const BfExportParameters m_application; // as it was
+    const BfExportParameters m_application; // before the user changed anything
     QLineEdit* m_textName;
     QLineEdit* m_textPath;
     QPushButton* m_buttonBrowse;
@@ -38,5 +38,5 @@ private:
     QPushButton* m_buttonOk;
 };
 
-// Of the program at the path; a common one when it has none.
+// Returns the icon of the program at this path, or a common one if it has none.
 QIcon GetApplicationIcon(const XpString& program);

@@ -86,7 +86,7 @@ RegisteredApplicationTab::RegisteredApplicationTab(QWidget* parent)
             &RegisteredApplicationTab::_updateControls);
     connect(m_tableApplications, &QTreeWidget::itemDoubleClicked, this,
             &RegisteredApplicationTab::receiveEdit);
-    ShowApplications(0); // the arrow keys alone can't choose the only one
+    ShowApplications(0); // if there is only one, the arrow keys couldn't select it
 }
 
 void RegisteredApplicationTab::ShowApplications(int selectedRow)

@@ -9,8 +9,8 @@ class QLineEdit;
 class QPushButton;
 class QTreeWidget;
 
-// The applications that pictures can be sent to, and the folder that keeps the files which they get. It
-// changes a copy of the list.
+// The applications that pictures can be sent to, and the folder for the files that they get. The tab changes
+// a copy of the list, which is stored when the preferences are confirmed.
 class RegisteredApplicationTab : public SettingsTabBase
 {
     Q_OBJECT

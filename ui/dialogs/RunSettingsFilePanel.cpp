@@ -18,12 +18,12 @@ public:
     using FilePanel::FilePanel;
 
 private:
-    // Under the name by which the user has saved it, which may have dots.
+    // Also finds a file by the name that the user gave it, which has no ".xml" but may have other dots.
     void accept() override
     {
         auto* const name = findChild<QLineEdit*>("fileNameEdit");
         const XpString typed = XpToFullPath(ToXpString(name->text()), ToXpString(directory().path()));
-        // And no folder that is marked.
+        // What is marked in the list, such as a folder, counts more than the typed name.
         const bool isMeant = QDir::cleanPath(selectedFiles().value(0)) == QDir::cleanPath(ToQString(typed));
         if (isMeant && XpIsFile(typed + ".xml"))
             name->setText(name->text() + QStringLiteral(".xml"));

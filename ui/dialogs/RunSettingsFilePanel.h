@@ -4,7 +4,6 @@
 
 class QWidget;
 
-// Lets the user choose a file of development settings, beginning in the folder where users keep them; with
-// `save` a new one, or one to be replaced. `name` is the first proposal for its name. True, and the path is
-// set, when the user has confirmed.
+// Lets the user choose a file of development settings: one to read or, with `save`, one to write, for which
+// `name` is proposed. Sets the path and returns true, unless the user cancels.
 bool RunSettingsFilePanel(XpString* path, bool save, const XpString& name, QWidget* parent = nullptr);

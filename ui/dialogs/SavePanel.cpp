@@ -29,12 +29,13 @@ namespace {
 constexpr QSize windowSize{728, 440};
 constexpr int folderWidth = 390;
 
-// With the extension that files of the type have, unless it has one of them. "IMG.v2" has none.
+// Returns the name with an extension for this type, unless it already has one. In "IMG.v2", ".v2" is none.
 XpString MakeName(const XpString& name, int type)
 {
     const int kind = BfGetFileKind(name);
     const XpString made = BfDocumentManager::MakeOutputPath(kind ? name : name + ".", type);
-    const bool isRightPicture = kind == type && type != BF_FILE_KIND_RAW; // raw files of older formats aren't
+    // A raw file's name may have the extension of an older format, which must be replaced.
+    const bool isRightPicture = kind == type && type != BF_FILE_KIND_RAW;
     return isRightPicture || XpGetExtension(name).CompareNoCase(XpGetExtension(made)) == 0 ? name : made;
 }
 
@@ -95,7 +96,7 @@ void SavePanel::SetTypes()
         setNameFilter(MakeFileFilter("Strings/FileFilter/Pnx/Name", {XpFileTypePNX}));
     ShowType(m_choices->GetStoredType());
 
-    // The dialog changes the name itself, and takes whatever follows a dot for its extension.
+    // The toolkit would change the name itself, and take whatever follows a dot for its extension.
     disconnect(m_popupType, nullptr, this, nullptr);
     connect(m_popupType, &QComboBox::activated, this, [this] {
         const QString name = m_name->text();
@@ -125,13 +126,13 @@ void SavePanel::ShowType(int type)
     const int index = m_isPicture && type == BF_FILE_KIND_TIFF;
     m_popupType->setCurrentIndex(index);
     m_choices->_updateControls(GetType());
-    // Not by the dialog, which would change the name as well.
+    // The toolkit's own function for this would change the name as well.
     const QString patterns = nameFilters()[index].section('(', -1).chopped(1);
     static_cast<QFileSystemModel*>(proxyModel()->sourceModel())->setNameFilters(patterns.split(' '));
 }
 
-// One that no file in the folder has: beside a raw file, the camera's JPEG file has the first that comes to
-// mind.
+// Proposes a name that no file in the folder has. The picture's own name is often taken: beside a raw file,
+// the camera's JPEG file has it.
 void SavePanel::ProposeName()
 {
     const XpString wanted = XpJoinPath(ToXpString(directory().path()),
@@ -142,7 +143,7 @@ void SavePanel::ProposeName()
     m_proposal = m_name->text();
 }
 
-// Selects what the user changes: the name without its extension.
+// Shows the name, and selects what the user may want to change: all but the extension.
 void SavePanel::ShowName(const XpString& name)
 {
     m_name->setText(ToQString(name));
@@ -192,13 +193,14 @@ void SavePanel::Arrange()
     setSizeGripEnabled(false);
     resize(windowSize);
 
-    // The keyboard takes the same way as the eye.
+    // The Tab key follows the order on the screen.
     QWidgetList way{
         folder, up,         newFolder, findChild<QWidget*>("sidebar"), findChild<QWidget*>("treeView"),
         m_name, m_popupType};
     way << m_choices->findChildren<QWidget*>() << cancel << save;
     way.removeIf([this](const QWidget* widget) {
-        return widget->focusPolicy() == Qt::NoFocus || widget->window() != this; // the list of a menu
+        // The list of a combo box is a window of its own.
+        return widget->focusPolicy() == Qt::NoFocus || widget->window() != this;
     });
     for (int i = 1; i < way.size(); ++i)
         setTabOrder(way[i - 1], way[i]);

@@ -8,15 +8,14 @@ class BfDocument;
 class QComboBox;
 class SavePanelView;
 
-// Asks where a picture is saved or exported to, and in which form. Raw files are saved as raw files; from all
-// other pictures, and for exports, JPEG and TIFF files are made. The extension of a typed name chooses
-// between these, like the menu.
+// Asks where a picture is saved or exported to. Raw files are saved as raw files; all other pictures, and all
+// exports, become JPEG or TIFF files, as the menu or the extension of the typed name says.
 class SavePanel : public NewFilePanel
 {
     Q_OBJECT
 
 public:
-    // Comes back with all that the user has set as long as `save` answers false.
+    // Shows the panel until `save` returns true or the user cancels. It keeps what the user has set.
     static void Run(const XpSharedPtr<BfDocument>& document, bool isExport, QWidget* window,
                     const BmSaveTarget::Save& save);
 
@@ -36,8 +35,8 @@ private:
     void ShowName(const XpString& name);
 
     const XpSharedPtr<BfDocument> m_document;
-    const bool m_isPicture; // and no raw file that is written
-    QString m_proposal;     // the last name that the user didn't type
+    const bool m_isPicture; // whether a JPEG or TIFF file is written, and not a raw file
+    QString m_proposal;     // the last name that this panel has proposed
     QComboBox* m_popupType;
     SavePanelView* m_choices;
 };

@@ -16,7 +16,7 @@
 
 namespace {
 
-// Of written pictures, in pixels.
+// Limits for the size that the user types, in pixels. A picture that keeps its own size may exceed them.
 constexpr int smallestSide = 100;
 constexpr int largestSide = 10000;
 
@@ -117,5 +117,5 @@ BmSaveTarget SavePanelView::GetTarget(int type) const
 void SavePanelView::_storeParameter()
 {
     m_format.Store(&m_params);
-    (void)m_params.SaveToFile(GetParametersPath()); // else the next panel begins with what was there before
+    (void)m_params.SaveToFile(GetParametersPath()); // if this fails, the next panel begins as this one did
 }

@@ -11,20 +11,20 @@ class DialogForm;
 class SizeField;
 class TrimmingRows;
 
-// The lower part of the save panel: in which form a picture is written, how large, and which part of it. It
-// remembers the form for the next time.
+// The lower part of the save panel: the format in which a picture is written, its size, and which part of it.
+// Remembers the type, bits and quality for the next time.
 class SavePanelView : public QWidget
 {
     Q_OBJECT
 
 public:
-    // Of the column with the names of the controls, which goes on above.
+    // The width of the column with the names of the controls. The rows above this view have the same.
     static constexpr int nameWidth = 84;
 
-    // `isPicture` says that a JPEG or TIFF file is written; a raw file is written as it is.
+    // `isPicture`: whether a JPEG or TIFF file is written. A raw file can be neither resized nor trimmed.
     SavePanelView(const XpSharedPtr<BfDocument>& document, bool isPicture, QWidget* dialog);
 
-    // A bfFileKind: the one chosen last.
+    // The type of file that was chosen last, as bfFileKind.
     int GetStoredType() const { return m_params.GetType(); }
     void SetStoredType(int type) { m_params.SetType(type); }
     void _storeParameter();
@@ -37,7 +37,8 @@ public:
 private:
     DialogForm* MakeFormRows();
     DialogForm* MakePictureRows(const XpSharedPtr<BfDocument>& document, QWidget* dialog);
-    // Of the written picture, as typed; 0 for its own. Its proportions stay, also at the limits.
+    // Sets the width of the written picture, and the height in proportion, both within the limits; 0 for its
+    // own size.
     void SetWidth(double width);
     void ShowResultSize();
 

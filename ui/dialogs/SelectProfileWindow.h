@@ -17,7 +17,7 @@ struct BmProfileData
     XpString type; // "mntr" for screens
     XpString maker;
 
-    // Nothing when the file holds no profile.
+    // Returns nothing when the file holds no profile.
     static std::optional<BmProfileData> Read(const XpString& path);
 };
 
@@ -27,10 +27,10 @@ class SelectProfileWindow : public QDialog
     Q_OBJECT
 
 public:
-    // At first only profiles of the type are listed.
+    // Lists only profiles of this type, until the user wants to see all.
     explicit SelectProfileWindow(const XpString& profileType, QWidget* parent = nullptr);
 
-    // The chosen one, when exec was accepted.
+    // Returns the path of the chosen profile, once exec was accepted.
     XpString _profilePath() const;
 
 private:

@@ -13,11 +13,11 @@ public:
 
     void _apply();
     bool _isModified() const { return m_modified; }
-    // False when the user has read why something can't be stored.
+    // Whether all can be stored. If not, tells the user why.
     virtual bool Check() const { return true; }
 
 protected:
-    // Every action of the user on a control calls it.
+    // To be called whenever the user changes something.
     void _setModified() { m_modified = true; }
     virtual void Store() const = 0;
 

@@ -13,7 +13,7 @@ public:
     void ShowSize(int size);
 
 signals:
-    // Each time the user has changed the number, also before he has finished; 0 for an empty field.
+    // Sent with each change while the user types; 0 for an empty field.
     void SizeEdited(int size);
 
 private:

@@ -12,7 +12,8 @@ public:
     explicit SlowWorkWindow(const QString& text) : WorkWindow(text)
     {
         ShowWork(text);
-        // A picture that is being read can be left for another one, with the mouse and with keys.
+        // While a picture is being read, the user can already turn to another one. So the window must take
+        // neither the mouse nor the keys.
         const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent();
         const bool isReading = document && !document->IsOpen();
         setModal(!isReading);

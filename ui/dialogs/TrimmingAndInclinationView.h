@@ -12,8 +12,8 @@ class QComboBox;
 class SizeField;
 class TrimmingPreviewView;
 
-// In which the user chooses the part of a picture that is printed or exported, and levels its horizon. One
-// dialog serves one picture, and each exec begins with what was confirmed last.
+// The dialog in which the user chooses the part of a picture that is printed or exported, and levels its
+// horizon. One dialog serves one picture, and each exec begins with what was confirmed last.
 class TrimmingAndInclinationView : public QDialog, private IUIPlugOwner
 {
     Q_OBJECT
@@ -32,7 +32,7 @@ public:
     void accept() override;
 
     bool isTrim() const;
-    // With the frame and the angle.
+    // Returns the model, which holds the chosen frame and angle.
     const BfViewTrimAndInclination& getCropAndInclination() const { return *m_view; }
 
 private:

@@ -12,7 +12,7 @@ namespace {
 
 using View = BfViewTrimAndInclination;
 
-constexpr QPoint origin(10, 10); // of the view units
+constexpr QPoint origin(10, 10); // where the view units of the model begin
 constexpr int gridDistance = 50;
 constexpr int hitMargin = 2; // around a handle
 constexpr QColor outside(0, 0, 0, 115);
@@ -65,7 +65,8 @@ void TrimmingPreviewView::paintEvent(QPaintEvent*)
         PaintFrame(painter);
 }
 
-// In the size and the colours of the screen. Made anew only when the picture was turned.
+// Returns the picture in the size and the colours of the screen. It is only made anew when it was turned or
+// its size has changed.
 const QImage& TrimmingPreviewView::GetPicture(const QSize& size)
 {
     const BfPrintPicture& preview = m_view.GetPreviewPixmap();
@@ -80,7 +81,7 @@ const QImage& TrimmingPreviewView::GetPicture(const QSize& size)
     return m_picture;
 }
 
-// Against which the horizon is levelled.
+// Paints the lines against which the user levels the horizon.
 void TrimmingPreviewView::PaintGrid(QPainter& painter) const
 {
     const QRect image = ToQRect(m_view.GetImageDrawRect());
@@ -100,7 +101,7 @@ void TrimmingPreviewView::PaintFrame(QPainter& painter) const
         painter.fillRect(part, outside);
     PaintOutline(painter, frame, Look::text);
     if (m_isDragging && m_handle == View::Frame)
-        return; // the picture in it counts now
+        return; // while the frame moves, only the picture in it matters
     for (unsigned handle = 0; handle < View::Frame; ++handle) {
         const QRect square = ToQRect(m_view.GetHandlePoint(handle));
         painter.fillRect(square, Look::text);
@@ -108,7 +109,7 @@ void TrimmingPreviewView::PaintFrame(QPainter& painter) const
     }
 }
 
-// Of the point, in view units.
+// Returns what lies at this point, in view units: a handle, the frame itself, or `nothing`.
 unsigned TrimmingPreviewView::FindPart(const QPoint& point) const
 {
     if (!m_isFrameShown)
@@ -134,7 +135,7 @@ void TrimmingPreviewView::ShowCursor(unsigned part)
 void TrimmingPreviewView::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
-        return; // also in the middle of a drag, which goes on from its own last step
+        return; // another button doesn't disturb a drag
     m_oldPoint = event->position().toPoint() - origin;
     m_handle = FindPart(m_oldPoint);
     if (m_handle == nothing)

@@ -13,7 +13,7 @@ class TrimmingPreviewView : public QWidget
     Q_OBJECT
 
 public:
-    // The view model lives longer.
+    // The view model must outlive this view.
     explicit TrimmingPreviewView(BfViewTrimAndInclination& view, QWidget* parent = nullptr);
 
     void ShowFrame(bool isShown);
@@ -26,7 +26,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
-    static constexpr unsigned nothing = ~0U; // beside the handles of the view model
+    static constexpr unsigned nothing = ~0U; // neither a handle nor the frame
 
     const QImage& GetPicture(const QSize& size);
     void PaintGrid(QPainter& painter) const;
@@ -38,9 +38,9 @@ private:
     bool m_isFrameShown = false;
     bool m_isGridShown = false;
     bool m_isDragging = false;
-    unsigned m_handle = nothing; // that is dragged, or was last
-    QPoint m_oldPoint;           // of the last step, in view units
+    unsigned m_handle = nothing; // what the last press has hit: a part of the frame, or `nothing`
+    QPoint m_oldPoint;           // the picture's point nearest to the pointer at the last step, in view units
 
     BfPrintPicture m_source;
-    QImage m_picture; // made from it
+    QImage m_picture; // made from m_source, for the screen
 };

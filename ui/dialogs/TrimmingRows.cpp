@@ -41,7 +41,7 @@ void TrimmingRows::OpenDialog()
     if (m_dialog->exec() != QDialog::Accepted)
         return;
     const BfViewTrimAndInclination& chosen = m_dialog->getCropAndInclination();
-    m_window->setFocus(); // Return confirms it, and doesn't open the trimming dialog again
+    m_window->setFocus(); // so that Return doesn't open the trimming dialog again
     m_isTrimming = m_dialog->isTrim();
     m_rect = m_isTrimming ? chosen.GetTrimRect() : XpRect({}, m_imageSize);
     m_angle = chosen.GetInclination();

@@ -7,8 +7,8 @@
 class DialogForm;
 class TextLabel;
 
-// By which the save panel and the print dialog offer trimming: two rows of their form that tell what was
-// chosen, and the button that opens the trimming dialog. The choice holds for one save or print.
+// The rows for trimming in the save panel and the print dialog: they tell what was chosen, and have the
+// button that opens the trimming dialog. The choice holds for one save or print.
 class TrimmingRows : public QObject
 {
     Q_OBJECT

@@ -1,7 +1,7 @@
 #pragma once
 
-// Lives while several pieces of work go on that the user has begun as one, each with its own progress window.
-// The end of the session asks for all of them at once. For the main thread.
+// Exists while the program does several pieces of work that the user has begun as one, each with its own
+// progress window. When the session ends, the user is asked only once for all of them. For the main thread.
 class WorkSeries
 {
 public:
@@ -11,7 +11,7 @@ public:
     WorkSeries& operator=(const WorkSeries&) = delete;
 
     static WorkSeries* FindRunning() { return s_running; }
-    // No further piece shall begin.
+    // Keeps further pieces from beginning.
     void Stop() { m_isStopped = true; }
     bool IsStopped() const { return m_isStopped; }
 

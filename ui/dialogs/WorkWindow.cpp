@@ -17,11 +17,11 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Nobody notices that the window does nothing for so long.
+// In seconds. Nobody notices when the program doesn't react for such a short time.
 constexpr std::chrono::duration<double> instant(0.03);
 constexpr auto timeBetweenLooks = std::chrono::milliseconds(20);
 
-// Of the work, or of what it follows.
+// Returns the time when the work began; if it follows other work at once, the time when that began.
 Clock::time_point FindStart(Clock::time_point lastEnd)
 {
     static Clock::time_point start;
@@ -43,21 +43,21 @@ void WorkWindow::Run(const std::function<void()>& work)
     const Clock::time_point start = FindStart(lastEnd);
     const BusyWatch::Work busy;
     std::atomic<bool> isDone = false;
-    const QWidget* const dialog = QApplication::activeModalWidget(); // from which it was started
-    QEventLoop events; // what the thread has called after all is forgotten with it
+    const QWidget* const dialog = QApplication::activeModalWidget(); // from which the work was started
+    QEventLoop events; // its destruction drops the calls that the thread has queued for it
     const std::jthread thread([&, fileWork = BfBeginFileWork()] {
         work();
         isDone = true;
         BfWakeWaiters();
         CallOnMainThread(&events, [&] {
-            accept(); // now: a click that comes with the end must not begin something else in the middle
+            accept(); // right before the loop ends, so that no click in between can begin something else
             events.exit();
         });
     });
     if (!BfWaitUntil([&] { return isDone.load(); }, instant.count())) {
         QTimer look;
         connect(&look, &QTimer::timeout, &events, [&] {
-            // A question of the work comes first.
+            // While the work asks the user a question, the window stays away.
             if (Clock::now() - start >= shortTime && QApplication::activeModalWidget() == dialog)
                 events.exit();
         });

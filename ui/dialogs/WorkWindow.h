@@ -4,15 +4,15 @@
 
 #include <functional>
 
-// Shown while another thread works and the main thread waits for it. Whoever asks a slow disk must not keep
-// the window from being painted.
+// Shown while the main thread waits for another thread. Whatever may take long, such as reading a slow disk,
+// is done there, so that all windows are still painted.
 class WorkWindow : public ProgressWindow
 {
 public:
     explicit WorkWindow(const QString& title);
 
-    // Returns when the work is done. What the user does meanwhile waits; after a moment the window is seen,
-    // and has all that the user does. What follows such work at once counts as the same. One that isn't modal
-    // leaves the user to the other windows from the start.
+    // Runs the work on another thread, and returns when it is done. At first, the user's input waits; after a
+    // moment the window appears and gets it. Work that follows other work at once counts as part of it. If
+    // the window isn't modal, the user can use the other windows from the start.
     void Run(const std::function<void()>& work);
 };

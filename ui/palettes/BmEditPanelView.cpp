@@ -76,7 +76,7 @@ BmEditPanelView::BmEditPanelView() : m_doctype(BF_FILE_KIND_RAW)
 
 BmEditPanelView::~BmEditPanelView()
 {
-    // Before their model, which is a member.
+    // The palettes must go before their model, which is a member.
     for (const Frame& frame : m_frames)
         delete frame.view;
 }

@@ -13,8 +13,8 @@ class BmWidgetView;
 // The column of palettes that develop the current document, each in a frame. All share one model. Raw files
 // have all of them, JPEG and TIFF files a few.
 //
-// A floating palette is seen while the column is, unless the document has no use for it, its version can't be
-// changed, or the user has hidden them all.
+// A floating palette is seen while the column is, unless it is not for this kind of file, the version as shot
+// is edited, or the user has hidden all floating palettes.
 class BmEditPanelView : public QWidget, private IUIPlugOwner
 {
     Q_OBJECT
@@ -28,7 +28,7 @@ public:
     void _reinitialize(int fileKind); // BF_FILE_KIND_
     void _enable(bool isEnabled);
     void _enableByAsShot(bool isAsShot);
-    void _updatePalettes(); // soon
+    void _updatePalettes(); // a moment later, once for several calls
     void _setHiddenPalettes(bool isHidden);
     void _resetPalettes();
 

@@ -8,7 +8,7 @@
 
 class QTreeWidget;
 
-// The window with all that is known about a picture: camera, exposure, dates and the like.
+// The window with the information about a picture: camera, exposure, dates and the like.
 class BmInformationPanel : public QWidget, private IUIPlugOwner
 {
     Q_OBJECT

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int lowestVersions = 140; // the window fits into 480, as small screens have it
+constexpr int lowestVersions = 140; // so that the window fits a screen that is 480 pixels high
 constexpr int firstHeight = 210;    // of the versions: three of them
 constexpr int handleHeight = 6;
 

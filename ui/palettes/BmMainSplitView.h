@@ -4,8 +4,8 @@
 
 class BmWidgetView;
 
-// The palettes, and below them the versions, whose part keeps its height when the window changes. While the
-// versions are closed, it is as high as their header.
+// The palettes, and below them the versions, which keep their height when that of the window changes. Closed,
+// they are as high as their header.
 class BmMainSplitView : public QSplitter
 {
     Q_OBJECT

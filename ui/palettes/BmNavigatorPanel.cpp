@@ -13,15 +13,15 @@ namespace {
 
 constexpr int longSide = 120;
 constexpr int shortestSide = 16; // of panoramas
-constexpr int oversampling = 2;  // the picture is squeezed a little into its place
+constexpr int oversampling = 2;  // the picture is made larger, as its place has slightly other proportions
 
-// As large as the picture, but for a hair's breadth.
+// Whether all of the picture is visible, or all but 1 %.
 bool IsWhole(int visible, int picture)
 {
     return visible * 1.01 >= picture;
 }
 
-// A part of this length, moved along a picture.
+// Moves a part of this length along the picture, and returns its new beginning.
 xpint32 Move(xpint32 start, double distance, xpint32 length, xpint32 from, xpint32 to)
 {
     return std::clamp(xpint32(std::lround(start + distance)), from, std::max(from, to - length));
@@ -57,7 +57,7 @@ void BmNavigatorPanel::Refresh()
     update();
 }
 
-// Only while a part of the picture is hidden.
+// The navigator is only shown while a part of the picture is hidden.
 bool BmNavigatorPanel::IsNeeded() const
 {
     const XpSharedPtr<BfDocument> document = m_pViewNavigator->GetDocument();

@@ -56,7 +56,7 @@ private:
     bool m_showStatus = false;
     bool m_drag = false;
     QPointF m_ptStartDrag;
-    XpRect m_rtStartDrag; // that the view showed
+    XpRect m_rtStartDrag; // what the view showed when the drag began
     Source m_source;
     QImage m_picture;
 

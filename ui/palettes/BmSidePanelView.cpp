@@ -34,7 +34,7 @@ BmSidePanelView::BmSidePanelView(QWidget* histogram, DevPaletteView* versions, Q
     layout->addWidget(m_lockedNotice);
     layout->addWidget(new BmMainSplitView(new BmEditScrollView(m_EditPanelView), m_VersionView), 1);
     information->setParent(this, information->windowFlags() | Qt::Window);
-    // A new raw file is locked until it has a second version.
+    // Opens the versions: a new raw file can't be developed until it has a second one.
     m_VersionView->closePanel();
 }
 

@@ -38,12 +38,12 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
-    void UpdateVersions(); // which may float
+    void UpdateVersions(); // hides or shows the versions if they float
 
     NoticeLine* m_lockedNotice; // why the palettes are locked
     BmEditPanelView* m_EditPanelView;
     BmWidgetView* m_VersionView;
     QWidget* m_InformationView;
-    bool m_hasVersions = true; // as raw files
+    bool m_hasVersions = true; // only raw files have them
     bool m_isHidden = false;
 };

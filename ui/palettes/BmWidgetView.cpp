@@ -14,9 +14,9 @@
 
 namespace {
 
-constexpr int shortestLook = 300; // ms, before a click is meant for what is there
+constexpr int shortestLook = 300; // ms; earlier clicks are meant for what was there before
 
-// Screen readers say the title too: several palettes have an amount.
+// Names the controls for screen readers, with the title: several palettes have an "Amount".
 void NameControls(QWidget& palette, const QString& title)
 {
     palette.setAccessibleName(title);
@@ -69,8 +69,8 @@ void BmWidgetView::SetOpen(bool isOpen)
     emit Toggled(isOpen);
 }
 
-// Others have opened or closed above. The versions also move when a notice pushes their splitter, and stay
-// where they are seen.
+// Palettes above have opened or closed. Only the place in the window counts: a notice moves the versions
+// within their splitter, but not on the screen.
 void BmWidgetView::moveEvent(QMoveEvent*)
 {
     const int top = mapTo(window(), QPoint()).y();
@@ -88,7 +88,7 @@ void BmWidgetView::RefuseClicks()
 
 void BmWidgetView::floatPanel()
 {
-    // A field that loses its window says what was typed, perhaps for a picture that is no longer there.
+    // While it changes its window, a field reports what was typed, perhaps for a picture that has gone.
     m_myView->setLockControles(true);
     SetOpen(false);
     m_isFloating = !m_isFloating;

@@ -24,14 +24,15 @@ public:
 
     void closePanel(); // or opens it; nothing happens while it floats
     void floatPanel(); // or docks it
-    // Docked and closed; the place where it floated is forgotten.
+    // Docks and closes the palette, and forgets where it floated.
     void resetPalette();
 
-    // For a moment: something else has just been there, and a click for that would change the picture.
+    // Makes the palette ignore clicks for a moment. To be called when it has moved or opened: a click that
+    // was meant for what was there before would change the picture.
     void RefuseClicks();
 
     void setHiddenIfFloating(bool isHidden);
-    // Disables the palette, but neither the header nor what the palette has disabled itself.
+    // Enables or disables the palette, but not its header. What the palette has disabled itself stays so.
     void _enableControls(bool isEnabled);
 
 signals:
@@ -50,5 +51,5 @@ private:
     bool m_isOpen = false;
     bool m_isFloating = false;
     int m_top = 0;       // in the window, when it last moved
-    QTimer m_clickPause; // while it refuses clicks
+    QTimer m_clickPause; // runs while the palette ignores clicks
 };

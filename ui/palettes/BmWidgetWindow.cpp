@@ -48,7 +48,7 @@ BmWidgetWindow::BmWidgetWindow(const QString& title, const char* name, BmWidgetV
     auto* strip = new QHBoxLayout;
     strip->setContentsMargins(titleX, 0, buttonMargin, 0);
     strip->addStrut(titleHeight);
-    // The title is painted.
+    // Keeps room for the title, which is painted.
     strip->addSpacing(QFontMetrics(Look::GetTitleFont()).horizontalAdvance(title) + titleX);
     strip->addStretch();
     auto* dock = new IconButton("dock", GetText("Strings/PaletteMenu/Close"));
@@ -113,8 +113,9 @@ void BmWidgetWindow::mousePressEvent(QMouseEvent* event)
     if (event->button() != Qt::LeftButton || event->position().y() > frameWidth + titleHeight)
         return;
     m_isHeld = true;
-    // When the program was busy, the release comes right after this. The desktop would not hear of it, and
-    // the window would follow the pointer until the next click. Where it moves no windows, the program does.
+    // If the program was busy, the release of the mouse button is already waiting, and must come first: the
+    // desktop wouldn't hear of it, and the window would follow the pointer until the next click. Where the
+    // desktop moves no windows, the program does.
     QTimer::singleShot(0, this, [this, grip = event->position().toPoint()] {
         if (m_isHeld && !windowHandle()->startSystemMove())
             m_grip = grip;

@@ -10,14 +10,14 @@ class BmWidgetView;
 class DevPaletteView;
 
 // The window in which a palette floats: a strip with its title, at which it can be dragged, and a button that
-// docks it. It comes back where the user has left it; the first time it stands beside its place in the
-// column.
+// docks it. It comes back where the user has left it, except on Wayland; the first time it stands beside its
+// place in the column.
 class BmWidgetWindow : public QWidget
 {
     Q_OBJECT
 
 public:
-    // The place is remembered under the name.
+    // The place is stored under `name`.
     BmWidgetWindow(const QString& title, const char* name, BmWidgetView* embeddedWidget);
 
     // Shows the palette in the window.
@@ -26,7 +26,7 @@ public:
     void clearAutosaveData();
 
 signals:
-    void Docked(); // the user wants it so
+    void Docked(); // the user wants the palette back in the column
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
@@ -44,6 +44,6 @@ private:
 
     BmWidgetView* const m_embeddedWidget;
     const XpString m_placeKey;
-    bool m_isHeld = false;        // by its title
-    std::optional<QPoint> m_grip; // where, if the desktop doesn't move it
+    bool m_isHeld = false;        // the mouse button is down on the title
+    std::optional<QPoint> m_grip; // where the window is held, if the program has to move it itself
 };

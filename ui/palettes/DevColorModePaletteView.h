@@ -4,7 +4,7 @@
 
 class QComboBox;
 
-// The picture style, of those that the picture offers.
+// The menu of the picture styles that the picture offers.
 class DevColorModePaletteView : public DevPaletteView
 {
     Q_OBJECT

@@ -2,7 +2,6 @@
 
 #include "DevPaletteView.h"
 
-// The contrast of the picture.
 class DevContrastPaletteView : public DevPaletteView
 {
     Q_OBJECT

@@ -6,8 +6,8 @@
 
 class QCheckBox;
 
-// What the display shows besides the picture: clipped and unprintable colours, and the parts of a raw picture
-// outside the frame that the camera was set to. It changes no picture.
+// What the display shows besides the picture: where colours are clipped or out of gamut, and the parts of a
+// raw picture outside the frame that the camera was set to. It changes no picture.
 class DevDisplayControlPaletteView : public DevPaletteView
 {
     Q_OBJECT

@@ -9,8 +9,8 @@ namespace {
 constexpr int unitsPerStop = 300;
 constexpr int third = unitsPerStop / 3;
 
-// Minus and plus go from the number that is shown to the thirds of a stop. Two decimals don't hit these, so
-// what is shown as one lies a unit beside it.
+// Minus and plus go to thirds of a stop, counted from the number that is shown. Its two decimals miss a third
+// by one unit (0.33 is 99 units, not 100), which makes no difference here.
 int StepByThirds(int value, int direction)
 {
     constexpr int shownUnit = unitsPerStop / 100;

@@ -2,7 +2,7 @@
 
 #include "DevPaletteView.h"
 
-// How bright the picture is, in steps of a third.
+// How bright the picture is. Minus and plus change it by thirds of a stop.
 class DevExposurePaletteView : public DevPaletteView
 {
     Q_OBJECT

@@ -14,7 +14,7 @@ enum Mode : int
     Manual
 };
 
-// The settings belong together: whoever changes one gives the others as the model has them.
+// The model only takes all of these settings at once. To change one, read them, change it, and call Set.
 struct DynamicRange
 {
     int mode = Off;

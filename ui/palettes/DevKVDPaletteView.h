@@ -2,7 +2,7 @@
 
 #include "DevPaletteView.h"
 
-// The dynamic range: as the camera sees it fit, or with amounts of the user's for shadows and highlights.
+// The dynamic range: off, automatic, or with the user's own amounts for shadows and highlights.
 class DevKVDPaletteView : public DevPaletteView
 {
     Q_OBJECT

@@ -3,7 +3,7 @@
 #include "DevPaletteView.h"
 #include "XpString.h"
 
-// Noise reduction: off, automatic, or with amounts of the user's.
+// Noise reduction: off, automatic, or with the user's own amounts.
 class DevNRPaletteView : public DevPaletteView
 {
     Q_OBJECT
@@ -26,7 +26,7 @@ private:
 
     RadioGroup* m_options;
     std::vector<QWidget*> m_manualControls;
-    // Those of the manual mode. They stay to be seen while another mode is on, and come back with it.
+    // The amounts of the manual mode. Other modes still show them, and they come back with the manual one.
     Amounts m_amounts;
 
     // The version that was shown last.

@@ -42,7 +42,7 @@ void DevPaletteView::_updateControls()
 void DevPaletteView::setLockControles(bool isLocked)
 {
     m_LockControles = isLocked;
-    _updateControls(); // what the controls have said meanwhile gives way
+    _updateControls(); // what was changed in the controls meanwhile is lost
 }
 
 void DevPaletteView::Submit(const Change& change)

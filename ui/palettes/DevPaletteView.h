@@ -25,13 +25,14 @@ class DevPaletteView : public QWidget
 public:
     DevPaletteView();
 
-    // At first, and again for each picture that the user turns to. The model outlives the palette.
+    // Called at first, and again for each picture that the user turns to. The model must outlive the palette.
     virtual void _initialize(BfViewDevelopment* view);
-    // Shows what the model has now. Sends nothing, and leaves alone what the user holds or types.
+    // Shows the present values of the model, and changes none of them. A slider that the user holds and a
+    // field in which they type stay as they are.
     void _updateControls();
 
-    // While the palette is locked, nothing that its controls say reaches the model, and they stay as they
-    // are. A field that loses its window says what was typed.
+    // While the palette is locked, its controls neither change the model nor follow it. This is for the
+    // moment when the palette changes its window: a field then reports what was typed.
     void setLockControles(bool isLocked);
     bool getLockControles() const { return m_LockControles; }
 
@@ -40,11 +41,10 @@ protected:
     using Setter = std::function<void(BfViewDevelopment&, int value)>;
     using Change = std::function<void(BfViewDevelopment&)>;
 
-    // Everything but the rows, which follow.
+    // Shows all settings that have no row. The rows are updated afterwards.
     virtual void ShowSettings(BfViewDevelopment&) {}
 
-    // For what the user does with one click: it becomes a step of the history. Then the palette shows what
-    // has come of it.
+    // Applies what the user has changed in one gesture, as one step of the history, and shows the result.
     void Submit(const Change& change);
     // Asks the commands of the program whether they are still enabled.
     static void _updateCommandUI();
@@ -53,13 +53,13 @@ protected:
     void Add(QWidget* control, int distance = Look::paletteRowSpacing);
     PaletteRow* AddRow(const PaletteRow::Setup& setup, const Getter& get, const Setter& set,
                        int distance = Look::paletteRowSpacing);
-    // For controls side by side, from the place of the labels to that of the reset buttons.
+    // Adds a line for controls side by side. It reaches from the labels of the rows to their reset buttons.
     QHBoxLayout* AddLine(int distance = Look::paletteRowSpacing);
-    // Side by side, or one below the other when they are too long; their ids count from 0. The texts are
-    // given by their keys.
+    // Adds radio buttons, side by side, or one below the other when they are too long. Their ids count from
+    // 0, and `texts` are the keys of their texts.
     RadioGroup* AddRadios(std::initializer_list<const char*> texts);
     QWidget* AddHeading(const char* text);
-    // For all values at once.
+    // Adds a button that resets all values at once.
     void AddResetButton(const Change& reset);
 
     BfViewDevelopment* m_pViewDevelopment = nullptr;

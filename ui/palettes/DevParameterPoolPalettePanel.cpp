@@ -84,7 +84,7 @@ void DevParameterPoolPalettePanel::_updateControls()
 
 bool DevParameterPoolPalettePanel::eventFilter(QObject* object, QEvent* event)
 {
-    if (event->type() == QEvent::WindowActivate) { // the dialog that stores settings, too, has closed
+    if (event->type() == QEvent::WindowActivate) { // settings may have been stored or deleted meanwhile
         const QList<QListWidgetItem*> selected = m_tableParameters->selectedItems();
         ShowPool(selected.isEmpty() ? QString() : selected.constFirst()->text());
         return false;
@@ -114,7 +114,7 @@ void DevParameterPoolPalettePanel::receiveView()
 
 void DevParameterPoolPalettePanel::receiveDelete()
 {
-    m_tableParameters->setFocus(); // the button is disabled now, and the next one would get it
+    m_tableParameters->setFocus(); // the button is about to be disabled, and the next one would get the focus
     m_pViewDevelopment->DeleteParameterPoolItem(unsigned(m_tableParameters->currentRow()));
     ShowPool({});
 }

@@ -6,8 +6,8 @@
 
 class QLineEdit;
 
-// Asks for the name under which settings are stored. It ends with the path of a file in the settings folder,
-// which the user agrees to replace if it exists.
+// Asks for the name under which settings are stored. When it is accepted, GetPath names a file in the
+// settings folder that doesn't exist yet, or that the user has agreed to replace.
 class DevParameterPoolSaveWindow : public QDialog
 {
     Q_OBJECT

@@ -4,7 +4,7 @@
 
 class ShadingCurveView;
 
-// How a lens darkens towards the corners, which is made good. For all kinds of pictures.
+// Corrects how a lens darkens the picture towards the corners. For all kinds of pictures.
 class DevShadingPaletteView : public DevPaletteView
 {
     Q_OBJECT

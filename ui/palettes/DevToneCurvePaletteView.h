@@ -5,7 +5,7 @@
 class QComboBox;
 class ToneCurveView;
 
-// The tone curves of the three colours and of the luminance. A menu chooses the one that is drawn.
+// The tone curves of the three colours and of the luminance. A menu chooses the one that the user can change.
 class DevToneCurvePaletteView : public DevPaletteView
 {
     Q_OBJECT

@@ -121,7 +121,7 @@ void DevWhiteBalancePaletteView::TogglePicking(bool isForArea)
 {
     Submit([isForArea](BfViewDevelopment& view) {
         if (view.GetGrayPickMode() == (isForArea ? BF_PICK_GRAY_AREA : BF_PICK_GRAY_POINT))
-            view.SetWhiteBalanceType(BF_WHITE_BALANCE_GRAY_POINT); // still chosen, but nothing is picked
+            view.SetWhiteBalanceType(BF_WHITE_BALANCE_GRAY_POINT); // stays chosen, but picking ends
         else
             view.StartGrayPick(isForArea);
         NotifyToolChanged();
@@ -134,7 +134,7 @@ void DevWhiteBalancePaletteView::ShowSettings(BfViewDevelopment& view)
     m_buttonGrayPoint->setChecked(pickMode == BF_PICK_GRAY_POINT);
     m_buttonGrayArea->setChecked(pickMode == BF_PICK_GRAY_AREA);
 
-    // The grey point is chosen before there is one.
+    // While the user picks a grey point, its radio button is already on.
     const int type = pickMode == BF_PICK_NONE ? view.GetWhiteBalanceType() : int(BF_WHITE_BALANCE_GRAY_POINT);
     if (type == BF_WHITE_BALANCE_NONE)
         return;

@@ -46,7 +46,7 @@ void PaletteBasePanel::showEvent(QShowEvent* event)
         return;
     PlaceToolWindow(*this);
     _setAlphaIndirect(GetAlpha(false));
-    BmCheckCommandUI(); // one of them is ticked while the window is there
+    BmCheckCommandUI(); // the command for this window is ticked while it is shown
 }
 
 void PaletteBasePanel::hideEvent(QHideEvent* event)

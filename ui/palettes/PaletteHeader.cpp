@@ -16,7 +16,7 @@
 namespace {
 
 constexpr int lineHeight = 1; // at the top
-constexpr int chevronX = 1;   // its icon stands 4 further
+constexpr int chevronX = 1;   // of the button; its icon is 4 pixels further right
 constexpr int titleX = 30;
 constexpr int columnWidth = Look::paletteWidth - 1 - Look::scrollBarWidth;
 constexpr int shortestClick = 400; // ms

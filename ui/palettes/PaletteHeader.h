@@ -6,7 +6,7 @@
 class IconButton;
 
 // The line above a palette in the column: a chevron that opens and closes it, its title, and a button that
-// lets it float. A click beside these opens and closes it too, and a double click lets it float.
+// lets it float. A click beside the buttons opens and closes it too, and a double click lets it float.
 class PaletteHeader : public QWidget
 {
     Q_OBJECT

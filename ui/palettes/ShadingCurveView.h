@@ -4,8 +4,8 @@
 
 #include <QWidget>
 
-// How much a picture is darkened by its lens, along a line through its centre: at the bottom not at all, and
-// higher where it is darker. Two marks show the radius of the central zone.
+// Draws how much a lens darkens the picture, along a line through its centre: the higher the curve, the
+// darker. Two marks show the radius of the central zone.
 class ShadingCurveView : public QWidget
 {
     Q_OBJECT

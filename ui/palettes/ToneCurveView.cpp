@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int plotSize = 258;    // a column for each value of the histogram
+constexpr int plotSize = 258;    // at least a column for each value of the histogram
 constexpr int updatePause = 300; // ms
 constexpr double handleReach = 0.015;
 constexpr double pointDistance = 0.001; // at least, between neighbours
@@ -27,7 +27,7 @@ constexpr double behindOpacity = 0.25;
 
 double Limit(double value, double lowest, double highest)
 {
-    return std::max(lowest, std::min(value, highest)); // which may be in the wrong order
+    return std::max(lowest, std::min(value, highest)); // std::clamp wouldn't allow lowest > highest
 }
 
 } // namespace
@@ -178,7 +178,7 @@ void ToneCurveView::mouseReleaseEvent(QMouseEvent* event)
     BmCheckCommandUI();
 }
 
-// A drag ends with its document.
+// Whether the user is dragging a point. A drag whose document has gone is ended first.
 bool ToneCurveView::IsDragging()
 {
     const XpSharedPtr<BfDocument> document = m_drag ? m_pViewDevelopment->GetDocument() : nullptr;
@@ -244,7 +244,7 @@ void ToneCurveView::leaveEvent(QEvent*)
     update();
 }
 
-// The picture
+// Painting
 
 void ToneCurveView::paintEvent(QPaintEvent*)
 {

@@ -15,8 +15,8 @@ class BfViewDevelopment;
 
 // Where the user draws the tone curves. It shows those of all channels above a histogram, and changes the
 // active one: a click on the curve adds a point, a double click removes it, and so does dragging it out of
-// the view. The first and the last point stay. Each has a handle, as high as the view, that moves it sideways
-// only.
+// the view. The first and the last point stay. Each of these two has a handle, as high as the view, that
+// moves it sideways only.
 //
 // It works on a copy of the curve. The model gets it when the user pauses, and at the end of the drag, which
 // is one step of the history.
@@ -25,12 +25,12 @@ class ToneCurveView : public DragView
     Q_OBJECT
 
 public:
-    // Free on all sides of the plot, for points at its edges.
+    // The space around the plot, for points at its edges.
     static constexpr int margin = 6;
 
     explicit ToneCurveView(QWidget* parent = nullptr);
 
-    // For refreshes: what the user drags stays as it is. The model outlives the view.
+    // Shows the curves of the model, unless the user is dragging a point. The model must outlive this view.
     void Show(BfViewDevelopment& view);
 
 protected:
@@ -59,7 +59,7 @@ private:
 
     bool FetchCurves();
     Curve& GetActive() { return m_channels.front().curve; }
-    int FindHandle(const Point& point) const; // the end point that it moves, or -1
+    int FindHandle(const Point& point) const; // the end point whose handle is there, or -1
 
     bool IsDragging();
     void SetLimits(double distance);
@@ -76,8 +76,8 @@ private:
     int m_dragIndex = -1;            // the point that is dragged, or below the pointer
 
     bool m_drag = false;
-    bool m_newPoint = false;   // the drag has begun with one
-    bool m_isSideways = false; // by a handle
+    bool m_newPoint = false;   // whether the drag has begun by adding a point
+    bool m_isSideways = false; // whether a handle is dragged
     double m_minX = 0;         // how far the point can go
     double m_maxX = 1;
     QPointF m_ptDrag;

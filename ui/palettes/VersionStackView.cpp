@@ -14,7 +14,7 @@ namespace {
 
 constexpr int rowHeight = 50;  // with a line above
 constexpr int firstRows = 4;   // while it floats
-constexpr int textHeight = 16; // so that three of them fit
+constexpr int textHeight = 16; // so that three lines fit into a row
 constexpr int markX = 12;
 constexpr QRect thumbnailPlace{32, 10, 48, 32};
 constexpr int textX = 92;
@@ -94,7 +94,7 @@ void VersionStackView::Show(const XpSharedPtr<BfDocument>& document)
         delete takeItem(count() - 1);
     while (count() < versionCount)
         addItem(new QListWidgetItem);
-    // Thumbnails lie as the sensor did.
+    // The stored thumbnails are never turned, so they are turned here as the picture is.
     const int quarterTurns = document ? document->GetImageInformation()->GetOrientation() : 0;
     const QTransform turn = QTransform().rotate(-90 * quarterTurns);
     for (int row = 0; row < versionCount; ++row) {

@@ -16,7 +16,7 @@ class VersionStackView : public QListWidget
 public:
     explicit VersionStackView(QWidget* parent = nullptr);
 
-    // Selects the version that is edited, and tells nobody. The list is empty without a document.
+    // Lists the document's versions, and selects the edited one without a signal. Empty without a document.
     void Show(const XpSharedPtr<BfDocument>& document);
     xpint32 GetSelectedId() const; // -1 for none
 

@@ -45,7 +45,7 @@ XpString GetConfigurationPath()
     return XpJoinPath(XpGetPreferencePath(true), "config.xml");
 }
 
-// The program may be busy behind a question, but the user isn't.
+// Shows a dialog with the normal pointer, even if the program is busy behind it.
 template <class Show>
 int ShowDialog(Show show)
 {
@@ -58,18 +58,19 @@ int ShowDialog(Show show)
     return answer;
 }
 
-// What the work has to say at its end comes first: on Wayland, it would close with the question.
+// Closes the question, but not before the user has read the messages of the work: on Wayland, these would
+// close with it.
 void CloseAfterMessages(QDialog& question)
 {
     auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
     if (dialog == &question)
         question.accept();
-    else if (dialog) // or the user has just answered
+    else if (dialog) // without a dialog, the user has just answered
         QObject::connect(dialog, &QDialog::finished, &question, [&] { CloseAfterMessages(question); });
 }
 
-// False when the user rather stays than stops the work that is going on. It also goes on behind the question,
-// which closes when there is nothing to stop any more.
+// Asks whether the work that is going on may be stopped, and returns false if not. It goes on behind the
+// question, which closes when there is nothing to stop any more.
 bool MayStopWork()
 {
     const ProgressWindow* const work = ProgressWindow::FindRunning();
@@ -81,7 +82,7 @@ bool MayStopWork()
                                          BF_PROMPT_RETURN_CANCELS,
                                      {{BF_PROMPT_YES, GetText("ProgressDialog/Stop")}});
     const auto close = [&] { CloseAfterMessages(question); };
-    if (!series) { // else the next piece waits for the answer
+    if (!series) { // else the next piece of the series waits for the answer
         QObject::connect(work, &ProgressWindow::EndShown, &question, close);
         QObject::connect(work, &QDialog::finished, &question, close);
     }
@@ -97,7 +98,7 @@ constexpr std::chrono::seconds longestSave(15);
 
 constexpr std::chrono::milliseconds timeBetweenLooks(200);
 
-// False when they can't be saved, and the user rather stays.
+// Saves the stars and labels. Returns false when that fails and the user doesn't want to quit without them.
 bool SaveLabels()
 {
     std::vector<XpString> unsaved;
@@ -143,10 +144,10 @@ ApplicationController::ApplicationController(BmParts parts, std::unique_ptr<Sing
 {
     m_plug = std::make_unique<UIPlugBinding>(*BfGetApplication(), static_cast<IUIPlugOwner&>(*this));
     BfGetApplication()->ReportProblemsOfStart();
-    (void)BfGetApplication()->LoadConfiguration(GetConfigurationPath()); // tells the user itself
+    (void)BfGetApplication()->LoadConfiguration(GetConfigurationPath()); // which reports errors to the user
     BfConfiguration& configuration = *BfGetConfiguration();
     if (RegisterInstalledEditors(configuration))
-        (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath()); // and again at quit
+        (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath()); // it is saved again at quit
     (void)SetScreenProfile(configuration.GetUseMonitorProfile() ? configuration.GetMonitorProfilePath()
                                                                 : GetDefaultDisplayProfile().second);
 
@@ -162,7 +163,7 @@ ApplicationController::ApplicationController(BmParts parts, std::unique_ptr<Sing
 
 ApplicationController::~ApplicationController()
 {
-    // No window and no view model is called any more while they go.
+    // From here on, no notification reaches the windows and view models, which are about to be destroyed.
     BfGetNotificationManager()->Stop();
 }
 
@@ -175,7 +176,7 @@ void ApplicationController::Start(const QStringList& paths)
     m_window->show();
     if (isFolder)
         m_window->ShowFolder(ToXpString(paths.front()));
-    // When the window has its size.
+    // The files are opened a moment later, when the window has its size.
     if (hasFiles)
         CallOnMainThread(m_files.get(), [this, paths] { m_files->OpenFiles(paths); });
 }
@@ -226,7 +227,7 @@ bool ApplicationController::CloseDocuments()
 void ApplicationController::terminate()
 {
     if (IsWindowBusy()) {
-        if (!QApplication::activeModalWidget()) // it waits for a disk
+        if (!QApplication::activeModalWidget()) // busy for a moment only
             QTimer::singleShot(100, this, &ApplicationController::terminate);
         return;
     }
@@ -235,7 +236,7 @@ void ApplicationController::terminate()
         return;
     if (m_isWantedAgain)
         return m_files->LookForChanges(); // opens the files that have waited meanwhile
-    // A later start opens a window of its own.
+    // From here on, a new start of the program opens a window of its own.
     m_instance.reset();
     m_window->StoreState();
     m_window->hide();
@@ -262,7 +263,7 @@ void ApplicationController::EndSoon()
 {
     if (BfGetApplication()->IsClosingForQuit())
         return; // the user is being asked
-    // A dialog can't end while somebody waits for a menu in it.
+    // A dialog can't end while one of its menus is open.
     while (QWidget* const menu = QApplication::activePopupWidget())
         if (!menu->close())
             break;
@@ -276,8 +277,8 @@ void ApplicationController::EndSoon()
             m_files->ForgetEdits();
         return terminate();
     }
-    // Those behind it follow. A long job takes a moment to stop, and then lists what it has left out: the
-    // user can read that after "Cancel".
+    // Cancels the dialog in front, and comes back for those behind it. A long job takes a moment to stop, and
+    // then lists what it has left out: if the user keeps the session, the list stays.
     const auto once = Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection);
     connect(dialog, &QDialog::finished, this, &ApplicationController::EndSoon, once);
     if (const auto* const job = qobject_cast<ProgressDialogController*>(dialog)) {
@@ -294,8 +295,8 @@ void ApplicationController::EndSession(QSessionManager& session)
 {
     if (!session.allowsInteraction())
         return;
-    // When another program or the user keeps the session, the question goes. Qt doesn't tell, but allows no
-    // interaction any more.
+    // When another program or the user cancels the end of the session, the question must close. Qt doesn't
+    // tell, but allows no interaction any more.
     QTimer look;
     connect(&look, &QTimer::timeout, this, [&] {
         if (session.allowsInteraction())
@@ -314,7 +315,7 @@ void ApplicationController::EndSession(QSessionManager& session)
 bool ApplicationController::SettleSession()
 {
     if (std::exchange(m_isSettling, true))
-        return false; // the user has logged out before, but hasn't answered yet
+        return false; // the questions of an earlier logout are still open
     BfGetApplication()->SetClosingForQuit(true);
     const bool mayStop = MayStopWork();
     if (mayStop)

@@ -32,21 +32,25 @@ public:
 
     static ApplicationController& Get() { return *GetInstance(); }
 
-    // Shows the window with these files, a folder, or where the user was last.
+    // Shows the window with these files or this folder, or else with the last folder, in the thumbnail or
+    // lightbox layout, whichever was used last.
     void Start(const QStringList& paths);
-    // Asks for changes that are not saved, and ends the program unless the user cancels or a save fails.
+    // Asks about unsaved changes, and ends the program unless the user cancels, a save fails, or the program
+    // is started again meanwhile. Does nothing while a dialog is open.
     void terminate();
-    // The same when the desktop or a signal wants it: dialogs that are open are cancelled first.
+    // Like terminate, but for the desktop and for signals: open dialogs are cancelled first.
     void EndSoon();
-    // The session is about to end: asks whether work may be stopped, and for changes that are not saved.
-    // False when it had better go on. Everything stays open, as another program may still cancel the end.
+    // Called when the session is about to end. Asks whether running work may be stopped, and about unsaved
+    // changes. Returns false when the session had better go on. The window stays open, with all changes that
+    // weren't saved, as another program may still cancel the end.
     bool SettleSession();
-    // When the program must end at once and nobody can be asked, as without a display: brings to the disk
-    // what the user has done, and destroys nothing. For the main thread, in the middle of anything.
+    // Called when the program must end at once and can ask nobody, as when the display has gone. Waits for
+    // files that are being written, saves stars, labels and preferences, and destroys nothing. For the main
+    // thread, which may be in the middle of anything.
     static void SaveAtOnce();
 
 private:
-    struct Core // is there as long as anything of the program
+    struct Core // made before all windows and view models, destroyed after them
     {
         Core();
         ~Core();
@@ -68,8 +72,8 @@ private:
     std::unique_ptr<BmWindowController> m_window;
     std::unique_ptr<SingleInstance> m_instance;
     bool m_isSettling = false;       // the user is being asked, because the session is about to end
-    bool m_isSessionSettled = false; // its end has asked for changes, and there are no newer ones
-    bool m_isWantedAgain = false;    // the user quits, and has started the program again meanwhile
-    // The program ends: nothing begins any more, such as the opening of a file that has waited.
+    bool m_isSessionSettled = false; // SettleSession has succeeded, and no tab has changed since
+    bool m_isWantedAgain = false;    // the program was started again since terminate was last called
+    // Set when the program ends: nothing begins any more, such as the opening of a file that has waited.
     std::optional<BusyWatch::Work> m_end;
 };

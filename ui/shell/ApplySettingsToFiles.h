@@ -8,7 +8,7 @@ class BcImageSaveSettings;
 class BfDevelopmentParameters;
 class QWidget;
 
-// Stores the settings in the raw files among them, as a new version of each, and shows the progress. The user
-// is told of the others.
+// Stores the settings in the raw files among `files`, as a new version of each, and shows the progress. Tells
+// the user which files were left out, unless they have stopped the work.
 void ApplySettingsToFiles(BcImageSaveSettings& worker, const std::vector<XpChosenFile>& files,
                           const BfDevelopmentParameters& settings, QWidget* window);

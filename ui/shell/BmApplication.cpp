@@ -36,7 +36,7 @@ bool UsesReturn(const QWidget* widget)
            qobject_cast<const QMenuBar*>(widget);
 }
 
-// Lists where there is nothing to choose leave them to the pictures.
+// Whether the widget needs the arrow keys. Lists where nothing can be selected leave them to the pictures.
 bool UsesArrows(const QWidget* widget)
 {
     const auto* const list = qobject_cast<const QTreeView*>(widget);
@@ -44,7 +44,7 @@ bool UsesArrows(const QWidget* widget)
            (list && list->selectionMode() != QTreeView::NoSelection);
 }
 
-// Whoever clicks on what floats above the window still means its pictures.
+// Whether keys are meant for this window. They also are after a click on a palette that floats above it.
 bool HasKeys(const QWidget& window)
 {
     const QWidget* active = QApplication::activeWindow();
@@ -53,7 +53,8 @@ bool HasKeys(const QWidget& window)
     return active == &window && !QApplication::activeModalWidget() && !QApplication::activePopupWidget();
 }
 
-// In a text field that has nothing to undo any more, undoing means the picture: its number is entered.
+// Whether "Undo" or "Redo" is meant for the picture, though a text field has the focus. That is so once the
+// number in the field is entered: then the field itself has nothing to undo any more.
 bool IsForPicture(const QKeyEvent& key, const QWidget* focus)
 {
     const auto* const menuButton = qobject_cast<const QComboBox*>(focus);
@@ -77,8 +78,8 @@ int GetBrowserCode(const QKeyEvent& event)
     return firstCode + int(std::size(arrows)) * int(modifier - modifiers) + int(arrow - arrows);
 }
 
-// French keyboards and others give digits only with Shift. Without it, their keys mean the same to commands.
-// Empty for any other key.
+// Returns the digit that is printed on the key; empty for any other key. French keyboards and others give
+// digits only with Shift, but commands also take them without it.
 QKeySequence FindPrintedDigit(const QKeyEvent& event)
 {
     constexpr int firstKey = 10; // of "1", as X11 and Wayland number them; that of "0" is the last
@@ -161,7 +162,8 @@ void BmApplication::OpenFiles(const QStringList& paths, const QString& shown)
     BmGetDocumentController()->OpenFiles(paths, shown);
 }
 
-// The palette has the focus, where the picking began.
+// Ends the picking of a grey point, if there is one. This can't be left to the picture: the palette where the
+// picking began has the focus.
 bool BmApplication::EndPicking()
 {
     const bool isPicking = getBfViewDevelopment()->GetGrayPickMode() >= BF_PICK_GRAY_POINT;
@@ -189,7 +191,7 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
             m_actions.RefreshEnabled();
     }
     if (type == QEvent::MouseButtonPress && focus && !QApplication::activePopupWidget()) {
-        // Many buttons leave the focus where it is.
+        // Many buttons don't take the focus, so a field wouldn't notice that its number is complete.
         const auto* const pressed = qobject_cast<QWidget*>(object);
         if (pressed && pressed != focus && !focus->isAncestorOf(pressed))
             TakePendingInput();
@@ -203,8 +205,8 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
     if (type == QEvent::ShortcutOverride) {
         const auto ofOtherKeys = Qt::GroupSwitchModifier | Qt::KeypadModifier;
         m_pressedKeys = QKeyCombination(key.modifiers() & ~ofOtherKeys, Qt::Key(key.key()));
-        // Text fields claim all keys that they use, but not Return. Neither do buttons, nor open lists: they
-        // close right now, and the key would go on to the window.
+        // Text fields claim all keys that they use, except for Return. This claims it for them, for buttons,
+        // and for open lists: these close right now, and the key would go on to the window.
         const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         event->setAccepted(isReturn && (UsesReturn(focus) || QApplication::activePopupWidget()));
         return (event->isAccepted() && UsesReturn(focus)) || IsForPicture(key, focus);
@@ -221,6 +223,6 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
         browser->GetWidget()->setFocus(); // the next Return means the picture that the arrows reach
     if (code)
         browser->receiveKeyDown(code);
-    const bool isTyped = UsesArrows(focus) && !key.modifiers(); // as an "é"
+    const bool isTyped = UsesArrows(focus) && !key.modifiers(); // as "é" on a French keyboard
     return code || (!isTyped && m_actions.RunShortcut(FindPrintedDigit(key)));
 }

@@ -11,8 +11,8 @@
 #include <QObject>
 
 // What palettes, dialogs and the browser ask of the application: its commands, the shared model of the
-// development settings and a way to open files. Wherever the focus is, it also sends the arrow keys to the
-// browser, and ends the picking of a grey point with Escape.
+// development settings and a way to open files. It also sends the arrow keys to the browser, unless the
+// focused control needs them, and ends the picking of a grey point with Escape.
 class BmApplication : public QObject, public IBmApplication, private IUIPlugOwner
 {
     Q_OBJECT
@@ -40,7 +40,7 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
-    // All that can change what a command is like.
+    // Refreshes the commands after notifications that may change which of them are enabled or ticked.
     class Watch : public BfView
     {
     public:
@@ -55,7 +55,7 @@ private:
     bool EndPicking();
 
     BmCommandActions m_actions;
-    QKeySequence m_pressedKeys; // last
+    QKeySequence m_pressedKeys; // the keys that were pressed last
     QueuedRefresh m_refresh{this, [this] { RefreshCommands(); }};
     ViewPeer<BfViewDevelopment> m_viewDevelopment{*this};
     ViewPeer<BcImageSaveSettings> m_settingsWriter{*this};

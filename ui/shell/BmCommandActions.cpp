@@ -71,7 +71,7 @@ void BmCommandActions::AddCommand(QMenu* menu, const BmCommandRow& row)
         QObject::connect(entry.action, &QAction::triggered, menu, [&entry] {
             if (!IsWindowBusy())
                 entry.Run();
-            BmGetApplication()->_checkCommandUI(); // the click has turned the tick
+            BmGetApplication()->_checkCommandUI(); // Qt has changed the tick with the click, perhaps wrongly
         });
     }
     if (row.isTicked)
@@ -121,7 +121,7 @@ bool BmCommandActions::RunShortcut(const QKeySequence& keys) const
 
 const BmCommandRow* BmCommandActions::Entry::FindPresentRow() const
 {
-    const int layout = (1 << BfGetViewMode()) >> BF_VIEW_MODE_THUMBNAIL; // 0 before the first one
+    const int layout = (1 << BfGetViewMode()) >> BF_VIEW_MODE_THUMBNAIL; // 0 before the first layout is shown
     for (const BmCommandRow* const row : rows)
         if (row && row->layouts & layout)
             return row;
@@ -131,7 +131,7 @@ const BmCommandRow* BmCommandActions::Entry::FindPresentRow() const
 void BmCommandActions::Entry::Run() const
 {
     TakePendingInput();
-    // What the user sees of the command may be a moment old.
+    // The command may have become unavailable since its menu or button was painted.
     if (const BmCommandRow* const row = FindPresentRow(); CanRun(row))
         row->run(row->value);
 }

@@ -24,12 +24,12 @@ public:
 
     QAction* Get(BmCommand command) const { return m_entries.at(command).action; }
     void FillMenuBar(QMenuBar* bar) const;
-    // As if the user had pressed them. False when no command that can be used has them.
+    // Runs the enabled command with this shortcut. Returns false when there is none.
     bool RunShortcut(const QKeySequence& keys) const;
 
     // Asks each command anew whether it is there, enabled and ticked, and what it is called.
     void Refresh() const;
-    // Only whether it can be used. Nothing moves below the pointer.
+    // Like Refresh, but only enables and disables, so that nothing moves below the pointer.
     void RefreshEnabled() const;
 
 private:
@@ -37,7 +37,7 @@ private:
     {
         QAction* action = nullptr;                  // belongs to its menu
         const BmCommandRow* rows[2] = {};           // the second one, if any, for another layout
-        const BmCommandRow* FindPresentRow() const; // null where it is not available
+        const BmCommandRow* FindPresentRow() const; // null if the present layout doesn't have the command
         void Run() const;
     };
 

@@ -16,7 +16,7 @@ enum BmLayouts : int
     BmAll = BmBrowser | BmEdit,
 };
 
-// One row of the table that describes every command of the program. Its order is that of the menus.
+// One row of the table that describes the menus and their commands, in the order of the menus.
 struct BmCommandRow
 {
     enum Kind
@@ -30,14 +30,14 @@ struct BmCommandRow
 
     BmCommand command = {};
     const char* text = nullptr;      // its key in Strings.xml
-    const char* icon = nullptr;      // of Icons.h
+    const char* icon = nullptr;      // its name for Icons::Get
     const char* shortcuts = nullptr; // with blanks between them
     int layouts = BmAll;             // where it is available
 
-    bool (*isEnabled)() = nullptr; // without it always
-    // The commands of a group share these two and differ by their value.
+    bool (*isEnabled)() = nullptr; // null: always
+    // The commands of a group, such as those that give one to five stars, share these and differ by `value`.
     void (*run)(int value) = nullptr;
-    bool (*isTicked)(int value) = nullptr; // without it never
+    bool (*isTicked)(int value) = nullptr; // null: never
     int value = 0;
 
     Kind kind = Command;
@@ -45,6 +45,6 @@ struct BmCommandRow
     void (*fill)(QMenu*) = nullptr; // for a submenu whose entries are known when it opens
 };
 
-// What does one thing in the browser and another in the edit layout has two rows. It stands in the menus
-// once, so the second row has no text, and shortcuts only when they are others.
+// A command that works differently in the browser and in the edit layout has two rows, but one menu entry. So
+// its second row has no text, and shortcuts only if they are others.
 std::span<const BmCommandRow> BmGetCommandTable();

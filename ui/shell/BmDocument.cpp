@@ -19,8 +19,8 @@
 
 namespace {
 
-// Where the edited version will stand in the file: the one as shot stays the first, also when the user has
-// deleted it.
+// Returns the index that the edited version will have in the file. The version as shot is always the first
+// there, even if it isn't among `versions`.
 xpint32 GetPlaceInFile(const BfVersionStack& versions)
 {
     xpint32 place = 0;
@@ -33,14 +33,15 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
     return 0;
 }
 
-// Before files of one folder are written anew: afterwards nobody could tell any more whose stars and labels
-// they have.
+// Finds out which stars and labels belong to these files of one folder. Called before they are written anew:
+// afterwards nobody could tell.
 void FindLabels(const std::vector<XpString>& paths)
 {
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
         BcLabelInfo& labels = BcLabelInfo::GetInstance();
         const XpString folder = XpGetDirectory(paths.front());
-        // On a memory card, those that were exchanged are only known by their pixels, which will be others.
+        // On a memory card, files that have exchanged their names can only be told apart by their pixels,
+        // which are about to change.
         if (!XpKeepsFileNumbers(folder))
             return labels.Follow(folder, {});
         for (const XpString& path : paths)
@@ -48,8 +49,8 @@ void FindLabels(const std::vector<XpString>& paths)
     });
 }
 
-// A copy takes the stars along. Only a protected file can't tell them itself, and the browser may not have
-// been in its folder.
+// Finds the stars of a picture that is about to be copied, for the copy to have them, too. New stars of a
+// protected file are only in the label file, which may not have been read yet.
 void FindStars(const XpString& path)
 {
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
@@ -63,7 +64,7 @@ void ConfirmLabels(const XpString& path)
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] { BcLabelInfo::GetInstance().Confirm(path); });
 }
 
-// A new file has the stars and labels of its original from the start, whatever interrupts the save.
+// Gives a new file the stars and labels of its original before it is written, in case that is interrupted.
 void SendLabelsAhead(const XpChosenFile& original, const XpString& path)
 {
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
@@ -78,8 +79,8 @@ void TakeLabelsBack(const XpString& path)
     });
 }
 
-// The browser shows what was written. What takes the place of another file has its stars and labels, and is
-// selected instead of it.
+// Shows a new file in the browser. If it takes the place of `original`, it gets the stars and labels of that,
+// and is selected instead of it.
 void ShowNewFile(const XpString& path, const XpChosenFile& original = {})
 {
     BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)), [&] {
@@ -110,7 +111,7 @@ bool BmDocument::PostNotification(XpSharedPtr<BfNotification>* notification)
     if (code != BF_NOTIFY_COMMAND_HISTORY_CHANGED && code != BF_NOTIFY_DOCUMENT_MODIFIED)
         return false;
     CallOnMainThread(this, [this, code, document = (*notification)->GetDocument()] {
-        // When the tab was left meanwhile, it has kept its state itself.
+        // If the user has left the tab meanwhile, its state was stored then.
         if (!document || document != m_view->GetDocument())
             return;
         BfDocSummary& summary = *document->GetSummary();
@@ -150,7 +151,8 @@ void BmDocument::SaveUnderNewName(bool isExport)
         const XpResult result = Write(document, target, into);
         if (result == XpOK)
             GoOn(document, target.path, into);
-        // A raw file has its samples from the old one: without that, no other name and no folder helps.
+        // A raw file is made from the samples of the old one. If these can't be read, no other name and no
+        // other folder helps.
         const bool isHopeless = target.parameters.GetType() == BF_FILE_KIND_RAW && BfIsFaultOfSource(result);
         return result == XpOK || result == BfSaveCancelled || isHopeless;
     });
@@ -201,7 +203,7 @@ XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const Bm
     if (result != XpOK)
         return result;
     result = WaitForEnd(progress, document, into == Into::Copy);
-    document->SetWriter({}); // the two keep each other
+    document->SetWriter({}); // document and writer keep each other alive
     if (result != XpOK)
         return result;
     if (isOwnFile) {
@@ -216,7 +218,7 @@ XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const Bm
 XpResult BmDocument::WaitForEnd(ProgressDialogController& progress, const XpSharedPtr<BfDocument>& document,
                                 bool isCopy)
 {
-    // The session may end meanwhile, and save the document with another one.
+    // The session may end meanwhile, and save the document with another writer.
     const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
     if (!isCopy)
         m_saving = document;
@@ -246,13 +248,13 @@ void BmDocument::FinishOwnFile(const XpSharedPtr<BfDocument>& document)
     BfGetDocumentController()->ClearHistory(document);
     summary.m_bModified = false;
     summary.m_bSaved = true;
-    // Those of a JPEG or TIFF file are in its pixels now: kept beside them, they would work twice.
+    // The settings of a JPEG or TIFF file are in its pixels now: kept beside them, they would work twice.
     emit Saved(summary.m_fileKind != BF_FILE_KIND_RAW);
 }
 
 XpResult BmDocument::SaveStored(const XpSharedPtr<BfDocSummary>& file)
 {
-    // An older raw file goes on beside it, maybe in the place of another one.
+    // A raw file of an older format is saved into a new file beside it, which may replace another one.
     FindLabels({file->m_sourcePath, BfDocumentManager::MakeOutputPath(file->m_sourcePath, file->m_fileKind)});
     return BfGetDocumentManager()->CloseSummary(
         file, [this](const XpSharedPtr<BfDocument>& document) { FollowSave(document); });

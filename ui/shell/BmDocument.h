@@ -10,9 +10,8 @@ class BfDocSummary;
 class LaunchFiles;
 class ProgressDialogController;
 
-// The live document as the user sees it: whether it has changes to save, and how it gets into files. Saving
-// shows its progress in a dialog and returns when the file is written, or when the user has read why it
-// isn't: then nothing has changed.
+// Saves the document that is shown in the edit layout, and tells whether it has unsaved changes. Saving shows
+// its progress in a dialog and returns when it has ended. If it fails, the old file stays as it was.
 class BmDocument : public QObject, private IUIPlugOwner
 {
     Q_OBJECT
@@ -29,28 +28,29 @@ public:
     // Empty for none.
     void SetDocument(const XpSharedPtr<BfDocument>& document);
 
-    // Into its own file. Raw files of older formats are converted, most into a new one beside it, if the user
-    // agrees.
+    // Saves the document into its own file. Raw files of older formats are converted, most into a new file
+    // beside the old one, if the user agrees.
     XpResult Save(AfterSave after = AfterSave::GoOn);
-    // The same for a tab that isn't shown. Closes it.
+    // Saves the changes of a tab that isn't shown, and closes it.
     XpResult SaveStored(const XpSharedPtr<BfDocSummary>& file);
-    // These ask for the target. A picture saved under another name goes on under that name, an exported one
-    // is a copy.
+    // These ask for the target. After SaveAs, the user goes on with the new file; Export writes a copy.
     void SaveAs() { SaveUnderNewName(false); }
     void Export() { SaveUnderNewName(true); }
 
-    // Whether the user has stopped the last save. It may have been too late.
+    // Whether the user has stopped the last save. The file may be complete all the same.
     bool WasStopped() const { return m_wasStopped; }
-    // Whether the changes to the file are saved, although its tab is only told when the progress dialog has
-    // closed. The session may end before.
+    // Whether the changes to the file are already written, although its tab still counts as edited until the
+    // progress dialog has closed. The session may end before that.
     bool HasWritten(const XpSharedPtr<BfDocSummary>& file) const;
 
 signals:
-    // The tab shows another state.
+    // The document was edited or saved, so its tab must be shown anew.
     void EditedChanged();
-    // The picture goes on in the new file, in the version at this place.
+    // The document was saved into a new file, with which the user goes on. `version` is the index of the
+    // edited version there.
     void Moved(const XpString& path, xpint32 version);
-    // It was written into its own file; `isInPixels`: with its settings, so that it has to be read again.
+    // The document was saved into its own file. `isInPixels`: its settings are part of the pixels now, so it
+    // has to be read again.
     void Saved(bool isInPixels);
 
 private:
@@ -75,7 +75,7 @@ private:
 
     const BmParts& m_parts;
     LaunchFiles& m_launchFiles;
-    XpSharedPtr<BfDocument> m_saving; // while its progress is shown; empty for a copy
+    XpSharedPtr<BfDocument> m_saving; // the document whose save is shown in a dialog; empty for a copy
     bool m_wasStopped = false;
     ViewPeer<BfView> m_view{*this};
 };

@@ -109,7 +109,7 @@ bool BmDocumentController::IsLive(const Summary& file)
 
 bool BmDocumentController::IsEdited(const Summary& file)
 {
-    // The mark of the live document follows its history a moment later.
+    // m_bModified of the live document follows its history a moment later.
     return file->m_bModified || (IsLive(file) && file->m_commandHistory.IsEdited());
 }
 
@@ -134,7 +134,7 @@ void BmDocumentController::OpenFiles(const QStringList& paths, const QString& sh
 {
     if (IsWindowBusy()) {
         m_waitingFiles += paths;
-        return LookForChanges(); // later
+        return LookForChanges(); // which opens them when the window isn't busy any more
     }
     if (paths.isEmpty())
         return;
@@ -156,7 +156,7 @@ void BmDocumentController::OpenFiles(const QStringList& paths, const QString& sh
             ReportMissingFile(file.path);
         } else {
             XpResult result = XpOK;
-            (void)BfGetDocumentController()->OpenDocument(file.path, result); // tells the user
+            (void)BfGetDocumentController()->OpenDocument(file.path, result); // tells the user why not
         }
     }
     if (!pictures.empty()) {
@@ -184,7 +184,7 @@ void BmDocumentController::Choose(const Summary& file)
 {
     if (!IsReading())
         return ShowOneOf({file, m_chosen});
-    if (file != m_chosen || m_afterReading) // else it comes already
+    if (file != m_chosen || m_afterReading) // else it is already being read
         LeaveReading([this, file] { Choose(file); });
 }
 
@@ -208,8 +208,8 @@ void BmDocumentController::ShowOneOf(std::vector<Summary> files)
         SetChosen({}, {}, XpOK);
 }
 
-// False when its tab has gone: it turned out to be damaged before it was ever shown, or the session was about
-// to end, and has saved and closed it.
+// Shows the file. Returns false when its tab has gone: it turned out to be damaged before it was ever shown,
+// or the session was about to end, and has saved and closed it.
 bool BmDocumentController::Show(const Summary& file)
 {
     if (IsLive(file)) {
@@ -249,7 +249,8 @@ void BmDocumentController::SetChosen(const Summary& file, const XpSharedPtr<BfDo
     m_document.SetDocument(document);
     emit DocumentChanged(document);
     emit FilesChanged();
-    // The next one may be left as well, and ends here too: no more than one waits for another.
+    // Now comes what has waited for this. It may open a picture that is left as well, and so call this
+    // function again: the inner call returns here, and the loop of the outer one goes on.
     if (std::exchange(m_isLeaving, true))
         return;
     while (const auto next = std::exchange(m_afterReading, {}))
@@ -316,12 +317,14 @@ bool BmDocumentController::SaveEdits(const Summary& file, BmDocument::AfterSave 
 {
     if (!IsReading() || file != m_chosen)
         return (IsLive(file) ? m_document.Save(after) : m_document.SaveStored(file)) == XpOK;
-    // The session ends while it is read: its edits still lie in its tab, as those of tabs that aren't shown.
+    // The program or the session ends while the file is being read. Its edits still lie in its tab, as for
+    // tabs in the back.
     const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent();
     document->GetReader()->Stop();
     BfDocument::SetCurrent({});
     const bool isSaved = m_document.SaveStored(file) == XpOK;
-    BfDocument::SetCurrent(document); // a slow disk may keep it: what the user chooses now comes afterwards
+    // On a slow disk, the reading may take a while to stop: what the user chooses now waits for that.
+    BfDocument::SetCurrent(document);
     if (!isSaved && !m_afterReading)
         m_afterReading = [this, file] { Choose(file); };
     return isSaved;
@@ -335,7 +338,7 @@ bool BmDocumentController::Close(const Summary& file)
         LeaveReading([this, file] { Close(file); });
         return false;
     }
-    if (IsReading() && IsEdited(file)) { // there is a question first
+    if (IsReading() && IsEdited(file)) { // the question waits until the chosen picture is read
         if (!m_afterReading)
             m_afterReading = [this, file] { Close(file); };
         return false;
@@ -388,7 +391,7 @@ bool BmDocumentController::SaveEdits(BmDocument::AfterSave after)
     const int answer = edited.empty() ? BF_PROMPT_NO : AskToSave(edited);
     if (answer == BF_PROMPT_CANCEL)
         return false;
-    // A stop that was too late for one file is in time for the next.
+    // When the user has stopped one file too late, the next one isn't saved.
     const auto save = [&](const Summary& file) {
         return SaveEdits(file, after) && (file == edited.back() || !m_document.WasStopped());
     };

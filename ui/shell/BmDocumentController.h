@@ -11,9 +11,9 @@
 
 class BfDocSummary;
 
-// The files of the edit layout: it opens, shows and closes them, asks for changes that are not saved, and
-// takes notice when another program has changed one. One file is chosen; its document is live, unless it
-// can't be read.
+// The files of the edit layout: it opens, shows and closes them, asks about unsaved changes, and notices when
+// another program has changed one. The *chosen* file is the one whose tab is in front. Its document is *live*
+// once it has been read.
 class BmDocumentController : public QObject, public BfSingleInstance<BmDocumentController>
 {
     Q_OBJECT
@@ -23,7 +23,7 @@ public:
 
     explicit BmDocumentController(const BmParts& parts);
 
-    static XpSharedPtr<BfDocument> current_doc(); // empty when there is none, or none that is open
+    static XpSharedPtr<BfDocument> current_doc(); // the live document; empty when there is none
     BmDocument& GetDocument() { return m_document; }
 
     std::vector<Summary> GetFiles() const; // in the order of the tabs
@@ -32,26 +32,28 @@ public:
     const XpString& GetFault() const { return m_fault; }
 
     void AskForFiles();
-    // A tab for each; `shown`, or else the first, is chosen. Launch files give the pictures that they name. A
-    // folder is shown in the browser, if there is nothing else. Files that come while the window is busy open
-    // right afterwards.
+    // Opens a tab for each picture, and chooses `shown`, or else the first. A launch file stands for the
+    // picture that it names. Without pictures, a folder is shown in the browser. Files that come while the
+    // window is busy open right afterwards.
     void OpenFiles(const QStringList& paths, const QString& shown = {});
     void Choose(const Summary& file);
     void Save(); // the chosen one
 
-    // These ask for changes that are not saved. False when the user has cancelled, or when a file could not
-    // be saved: then it stays open, with its changes.
+    // These ask about unsaved changes. They return false when the user has cancelled, or when a file could
+    // not be saved: then it stays open, with its changes. Close also returns false when it has to wait for a
+    // picture that is being read: then it goes on by itself.
     bool Close(const Summary& file);
     bool CloseAll();
-    // Closes nothing that isn't saved: it may still be wanted.
+    // Asks and saves in the same way, but keeps changes that the user doesn't save: they may still be wanted.
     bool SaveEdits(BmDocument::AfterSave after = BmDocument::AfterSave::GoOn);
     void ForgetEdits();
 
-    // To be called when the window comes to the front. Files that have changed are read again a moment later.
+    // To be called when the window comes to the front. If another program has changed the chosen file, it is
+    // read again a moment later, unless it has unsaved changes.
     void LookForChanges();
 
 signals:
-    // First with none, when the document is about to go or to be read anew.
+    // Sent without a document first, when the old one is about to be closed or read again.
     void DocumentChanged(const XpSharedPtr<BfDocument>& document);
     void FilesChanged(); // tabs came or went, or look different
     void FolderOpened(const XpString& path);
@@ -63,13 +65,13 @@ private:
     static bool IsLive(const Summary& file);
     static bool IsEdited(const Summary& file);
     WantedFile Examine(const XpString& path);
-    static XpString AskForRevision(const Summary& file); // on another thread
+    static XpString AskForRevision(const Summary& file); // waits for another thread, which asks the disk
 
-    // Whether the chosen picture is still to come. Tabs can be chosen and closed meanwhile.
+    // Whether the chosen picture is still being read. Tabs can be chosen and closed meanwhile.
     static bool IsReading();
-    // Nobody waits for it any more: it stops being read, and `next` follows.
+    // Stops reading the chosen picture, and calls `next` when that has ended.
     void LeaveReading(std::function<void()> next);
-    // The first that can be opened; when none can, any other.
+    // Shows the first of these files that still has a tab, or else any other file.
     void ShowOneOf(std::vector<Summary> files);
     bool Show(const Summary& file);
     void SetChosen(const Summary& file, const XpSharedPtr<BfDocument>& document, XpResult result);
@@ -83,11 +85,11 @@ private:
     BmDocument m_document;
     Summary m_chosen;
     XpString m_fault;
-    std::function<void()> m_afterReading;
-    bool m_isLeaving = false; // for that
+    std::function<void()> m_afterReading; // what waits until the chosen picture is read, or left
+    bool m_isLeaving = false;             // while m_afterReading is called
     QStringList m_waitingFiles;
-    QTimer m_nextLook;  // when the window was busy
-    BcLatestJob m_look; // for changes
+    QTimer m_nextLook;  // calls LookForChanges again after the window was busy
+    BcLatestJob m_look; // asks the disk for changes to the chosen file
 };
 
 inline BmDocumentController* BmGetDocumentController() // null when there is none

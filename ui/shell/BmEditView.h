@@ -7,8 +7,8 @@ class BmView;
 class EmptyView;
 class QStackedLayout;
 
-// The edit layout without its palettes: the tabs, and below them the picture, in the compare view with its
-// copy, or a word on why there is none.
+// The edit layout without its palettes: the tabs, and below them the picture or the reason why there is none.
+// In the compare view, a copy is shown beside the picture.
 class BmEditView : public QWidget
 {
     Q_OBJECT
@@ -20,13 +20,13 @@ public:
     BmView* GetPicture() const { return m_picture; }
     BmView* GetCopy() const { return m_copy; }
 
-    // For a document: shows it. Without one there is nothing to see until another call.
+    // Shows the document, or an empty canvas if there is none.
     void SetDocument(const XpSharedPtr<BfDocument>& document);
     void ShowNoDocument();
-    // What is wrong with the file of the chosen tab.
+    // Shows what is wrong with the file of the chosen tab.
     void ShowFault(const QString& message);
 
-    // The copy, beside the picture.
+    // Shows or hides the copy beside the picture, as the document's settings say.
     void UpdateCompareView();
 
 signals:

@@ -11,13 +11,13 @@ class IBmNavigatorPanel;
 class IBmSidePanel;
 class QWidget;
 
-// What the main window is put together from, beside what the shell has itself. What is empty is left out, and
-// the commands that need it stay disabled.
+// The parts and dialogs of the main window that aren't in the shell itself, as functions that make them. What
+// is empty is left out, and the commands that need it stay disabled.
 struct BmParts
 {
     using Document = XpSharedPtr<BfDocument>;
 
-    // Each makes a child of the given widget: of the window, or for the navigator of the picture's view.
+    // Each makes a child of the given widget; for the navigator, that is the view of the picture.
     std::function<IBmBrowserView*(QWidget*)> makeBrowser;
     std::function<IBmSidePanel*(QWidget*)> makeSidePanel;
     std::function<IBmNavigatorPanel*(QWidget*)> makeNavigator;
@@ -25,7 +25,7 @@ struct BmParts
 
     // Dialogs. They return when the user has finished.
 
-    // Asks for the target of Save as, or of an export, until `save` agrees with it or the user cancels.
+    // Asks where to save or export the document, until `save` returns true or the user cancels.
     std::function<void(const Document&, bool isExport, QWidget* window, const BmSaveTarget::Save& save)>
         askForTarget;
     std::function<void(const Document&, QWidget* window)> printDocument;
@@ -34,5 +34,5 @@ struct BmParts
     std::function<void(const BcThumbnailItems&, QWidget* window)> saveSeveral;
 };
 
-// All that the program has.
+// Returns all parts, for the program itself. Tests may leave some out.
 BmParts BmMakeParts();

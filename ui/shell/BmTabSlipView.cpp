@@ -14,7 +14,7 @@
 
 namespace {
 
-// Of a tab whose name is cut in its middle: the number at its end can still be read.
+// The least width of a tab whose name is cut in its middle: the number at its end can still be read.
 constexpr int leastWidth = 150;
 
 QString GetTabText(const BfDocSummary& file)
@@ -121,7 +121,7 @@ void BmTabSlipView::FitTabs()
     }
 }
 
-// The current one is always among them.
+// Shows only so many tabs. The current one is always among them.
 void BmTabSlipView::ShowTabs(int tabCount)
 {
     const int current = std::max(currentIndex(), 0);

@@ -9,10 +9,9 @@
 class BfDocSummary;
 class IconButton;
 
-// The open files of the edit layout. It shows what the document controller says; a click, or Ctrl with Tab or
-// Page Down, only asks for another one. Where there is no room for all names, the longest are cut
-// first. Where there is no room for all files, a button at the end lists them; those that have a tab keep it
-// until one without is chosen.
+// The tabs of the edit layout. A click, or Ctrl with Tab or Page Down, only asks the document controller for
+// another file. Without room for all names, the longest are cut first. Without room for all tabs, only some
+// are visible, and a button at the end lists all files.
 class BmTabSlipView : public QTabBar
 {
     Q_OBJECT
@@ -25,7 +24,7 @@ public:
     void Show(const std::vector<Summary>& files, const Summary& current);
 
 signals:
-    // Copies: the tabs may change while the receiver asks the user.
+    // The files are passed by value, because the tabs may change while the receiver asks the user.
     void Chosen(Summary file);
     void CloseClicked(Summary file);
 
@@ -44,7 +43,7 @@ private:
 
     std::vector<Summary> m_files;
     IconButton* m_list;
-    int m_first = 0;        // that has a tab, when not all have
-    int m_narrowestTab = 0; // equal to the widest one when not all have a tab
+    int m_first = 0;        // index of the first visible tab
+    int m_narrowestTab = 0; // equal to m_widestTab when not all tabs are visible
     int m_widestTab = QWIDGETSIZE_MAX;
 };

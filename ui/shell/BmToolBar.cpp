@@ -25,7 +25,7 @@ QAction* GetAction(BmCommand command)
     return BmApplication::Get().GetCommandAction(command);
 }
 
-// The pointer leaves the button while the menu has it, and nobody tells the button.
+// When the pointer leaves the button while its menu is open, nobody tells the button.
 void ForgetPointerAfter(const QMenu* menu, QToolButton* button)
 {
     QObject::connect(menu, &QMenu::aboutToHide, button, [button] {
@@ -140,7 +140,7 @@ QToolButton* BmToolBar::AddMenuButton(BmCommand command)
     return button;
 }
 
-// Holding the button opens them.
+// Adds a menu of steps to the button of the command. It opens when the button is held.
 void BmToolBar::AddSteps(BmCommand command, void (*fill)(QMenu*))
 {
     auto* button = qobject_cast<QToolButton*>(widgetForAction(GetAction(command)));

@@ -10,8 +10,7 @@ class BmReadout;
 class BmZoomBox;
 class QToolButton;
 
-// The toolbar of one layout. At its left stands the switch between the layouts, and the other tools begin
-// where the pictures do.
+// The toolbar of one layout. At its left is the switch between the layouts.
 class BmToolBar : public QToolBar
 {
     Q_OBJECT
@@ -19,7 +18,7 @@ class BmToolBar : public QToolBar
 public:
     explicit BmToolBar(int viewMode, QWidget* parent = nullptr);
 
-    // In the free part of the edit layout's toolbar.
+    // Only for the edit layout's toolbar: shows values in its free part.
     void ShowReadout(const QString& text);
 
 private:

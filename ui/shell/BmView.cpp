@@ -21,8 +21,7 @@ constexpr int keyStep = 20;       // device pixels
 constexpr int wheelStep = 120;
 constexpr int fitMargin = 16; // around a picture that fits the view
 
-// The place of a picture on one axis of a pane: where the pane's part begins, how long it is, and where it
-// lies.
+// One axis of a picture in a pane: the visible part begins at `from` in the picture, at `place` in the pane.
 struct Axis
 {
     int from;
@@ -37,7 +36,7 @@ Axis PlaceAxis(int pane, int picture, double wantedStart)
     return {std::clamp(int(std::lround(wantedStart)), 0, picture - pane), pane, 0};
 }
 
-// The visible part keeps its middle when its size changes, but stays inside the picture.
+// Returns where the visible part begins with its new length: it keeps its middle, but stays in the picture.
 xpint32 Centre(xpint32 oldFrom, xpint32 oldTo, xpint32 length, xpint32 pictureFrom, xpint32 pictureTo)
 {
     const double middle = oldTo > oldFrom ? 0.5 * (oldFrom + oldTo) : 0.5 * (pictureFrom + pictureTo);
@@ -72,7 +71,7 @@ void BmView::SetDocument(const XpSharedPtr<BfDocument>& document)
     }
     m_rough = GetRoughPicture(*document);
     m_view->RequestRendering();
-    // One that is new to the tabs. The others come back as they were left.
+    // A picture that is shown for the first time fits the view. The others come back as they were left.
     if (m_view->GetImageIndex() == 0 && document->GetViewSettings()->GetFitScale() == 0)
         Fit();
     FollowGeometry();
@@ -151,7 +150,7 @@ void BmView::Fit()
     UpdateVisibleRect();
 }
 
-// The size of the view or of the picture is another, or its scale.
+// Called when the size of the view, or the size or scale of the picture, has changed.
 void BmView::FollowGeometry()
 {
     const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
@@ -229,8 +228,8 @@ XpSharedPtr<BfPixmap> BmView::GetRoughPicture(BfDocument& document) const
     return document.GetImage(m_view->GetImageIndex())->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_PREVIEW);
 }
 
-// Reading the full picture takes longer, and keeps the engine from going on with it. False when that has to
-// be all the same.
+// Shows the rough picture. That is faster than reading the full one, and doesn't hold up the engine, which is
+// still working on that. Returns false when the full one must be read all the same.
 bool BmView::ShowRough(BfDocument& document, const XpSharedPtr<BfPixmap>& rough)
 {
     const double scale = document.GetViewSettings()->GetScale();
@@ -262,7 +261,7 @@ void BmView::ShowTiles()
         m_tilePause.stop();
         if (!isRoughNew || !ShowRough(*document, rough))
             UpdatePicture();
-        AskForPixel(); // the pixel there has another colour now
+        AskForPixel(); // the one below the pointer may have another colour now
     } else if (!m_tilePause.isActive()) {
         m_tilePause.start();
     }
@@ -272,11 +271,11 @@ void BmView::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
 
-    // Device pixels from here on; with broken ratios the view itself need not begin at one.
+    // Device pixels from here on. With a ratio such as 1.5, the view itself need not begin at a whole one.
     const qreal ratio = devicePixelRatioF();
     painter.scale(1 / ratio, 1 / ratio);
     const BmPanePicture picture = m_maker.Get();
-    // Only around the picture, but below its outermost pixels.
+    // Paints the background around the picture only, and below its outermost pixels.
     const QRect covered = QRect(picture.place, picture.image.size()).adjusted(1, 1, -1, -1);
     for (const QRect& part : QRegion({{}, GetPaneSize() + QSize(1, 1)}) - covered)
         painter.fillRect(part, palette().window());
@@ -311,7 +310,7 @@ bool BmView::IsPicking() const
     return pickMode == BF_PICK_GRAY_POINT || pickMode == BF_PICK_GRAY_AREA;
 }
 
-// Not any more when Escape has ended the picking meanwhile.
+// Whether the user is drawing a frame or picking a point. Escape may have ended the picking meanwhile.
 bool BmView::IsFraming() const
 {
     return m_gesture == Gesture::Frame && m_isPicking == IsPicking();

@@ -8,14 +8,14 @@
 
 #include <QTimer>
 
-// The picture of the edit layout, with its mouse tools; in the compare view a second one shows the copy. It
-// owns the size of what is visible, the document controller its centre.
+// The picture of the edit layout, with its mouse tools; in the compare view, a second BmView shows the copy.
+// Both show the part that the document's BfViewSettings hold. Its size follows that of the first view.
 class BmView : public DragView, private IUIPlugOwner
 {
     Q_OBJECT
 
 public:
-    // 0 the picture, 1 the copy.
+    // `imageIndex` is 0 for the picture, 1 for the copy.
     explicit BmView(int imageIndex, QWidget* parent = nullptr);
 
     // Empty for none. A picture that is shown for the first time fits the view.
@@ -48,9 +48,9 @@ private:
     bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
     void UpdateUI() override;
 
-    QSize GetPaneSize() const; // in device pixels, as all that follows
+    QSize GetPaneSize() const; // of this view in device pixels, the unit for all places in the pane
     QPoint ToPane(const QPointF& position) const;
-    // Where the visible part of the scaled picture lies in the pane.
+    // The visible part of the scaled picture, and the place in the pane where it begins.
     struct Layout
     {
         QRect area;
@@ -77,24 +77,24 @@ private:
     void FinishFrame(bool isZoomingOut);
 
     Gesture m_gesture = Gesture::None;
-    bool m_isPicking = false; // when the gesture began
+    bool m_isPicking = false; // whether a grey point was being picked when the gesture began
     QPoint m_start;
-    QPoint m_end;        // where it is now
-    XpRect m_startRect;  // that was visible
-    XpRect m_pulledRect; // as the hand has last moved it
-    // It has moved here. underMouse() doesn't always know when the layout changes below the pointer.
+    QPoint m_end;        // where the pointer is now
+    XpRect m_startRect;  // the visible part when the pointer was at m_start
+    XpRect m_pulledRect; // the visible part as the hand has last moved it
+    // Whether the pointer is over this view. underMouse() isn't always right after a change of the layout.
     bool m_isPointerHere = false;
-    int m_wheel = 0; // smaller turns than one step
+    int m_wheel = 0; // what the wheel has turned since its last whole step
 
-    // A rough picture and a complete one are shown at once. The tiles in between arrive in quick succession,
-    // and the picture is made anew for several of them.
+    // Runs until the next tiles are shown: they arrive in quick succession, and several are shown together.
+    // A rough picture and a complete one are shown at once.
     QTimer m_tilePause;
-    XpWeakPtr<BfPixmap> m_rough; // the last one that was there
+    XpWeakPtr<BfPixmap> m_rough; // the rough picture that was there last
     QueuedRefresh m_geometryChanged{this, [this] { FollowGeometry(); }};
     QueuedRefresh m_fitWanted{this, [this] { Fit(); }};
     QueuedRefresh m_toolChanged{this, [this] { FollowTool(); }};
     QueuedRefresh m_pixelsChanged{this, [this] { ShowTiles(); }};
-    // At once: an update would wait until no event is left, and each tile brings some.
+    // Paints at once: update() would wait until no event is left, and each tile brings some.
     QueuedRefresh m_pictureMade{this, [this] { repaint(); }};
     BmPanePictureMaker m_maker{[refresh = m_pictureMade] { refresh.Request(); }};
     ViewPeer<BfViewImage> m_view{*this};

@@ -35,7 +35,7 @@
 namespace {
 
 constexpr QSize firstSize{1440, 900};
-constexpr int titleBar = 40;    // the desktop's, as high as they get
+constexpr int titleBar = 40;    // enough for that of any common desktop
 constexpr int hiddenColumn = 2; // as stored in "windowType"
 
 int GetStored(const char* key, int otherwise)
@@ -50,7 +50,7 @@ int GetStored(const char* key, int otherwise)
 BmWindowController::BmWindowController(const BmParts& parts, BmDocumentController& files)
     : m_parts(parts), m_files(files), m_pages(new QStackedWidget), m_editView(new BmEditView)
 {
-    setContextMenuPolicy(Qt::NoContextMenu); // that of the toolbars would hide them
+    setContextMenuPolicy(Qt::NoContextMenu); // with Qt's own menu, the user could hide the toolbars
     BmApplication::Get().GetActions().FillMenuBar(menuBar());
     for (const int viewMode : {BF_VIEW_MODE_THUMBNAIL, BF_VIEW_MODE_LIGHTBOX, BF_VIEW_MODE_EDIT}) {
         BmToolBar*& bar = m_toolBars[viewMode - 1];
@@ -114,7 +114,7 @@ void BmWindowController::Connect()
             [this](const QStringList& paths) { m_files.OpenFiles(paths); });
     connect(m_editView->GetTabs(), &BmTabSlipView::Chosen, &m_files, &BmDocumentController::Choose);
     connect(m_editView->GetTabs(), &BmTabSlipView::CloseClicked, &m_files, &BmDocumentController::Close);
-    // A control that is disabled or hidden may leave the keys to nobody.
+    // When the focused control is disabled or hidden, the focus can get lost: then the pictures take it.
     const auto takeKeys = [this] {
         QWidget* const picture = m_editView->GetPicture();
         QWidget* const shown =
@@ -152,7 +152,7 @@ void BmWindowController::ShowLayout(int viewMode)
     for (int i = 0; i < 3; ++i)
         m_toolBars[i]->setVisible(i + 1 == viewMode);
     m_pages->setCurrentIndex(viewMode == BF_VIEW_MODE_EDIT);
-    // They are applied to the picture that is open there.
+    // The window of stored settings is only for the edit layout: they are applied to the picture there.
     if (m_storedSettings && former == BF_VIEW_MODE_EDIT)
         m_wereStoredSettingsShown = m_storedSettings->isVisible();
     if (m_storedSettings)
@@ -187,7 +187,7 @@ void BmWindowController::reInitialize(const XpSharedPtr<BfDocument>& document)
     m_frame->SetDocument(document);
     m_developed = 100;
     {
-        XpSharedPtr<BfNotification> former; // goes without the lock
+        XpSharedPtr<BfNotification> former; // destroyed after the lock is released
         const std::lock_guard lock(m_readoutMutex);
         m_pixelAnswer.swap(former);
     }
@@ -301,13 +301,13 @@ bool BmWindowController::PostNotification(XpSharedPtr<BfNotification>* notificat
         CallOnMainThread(this, [this] { m_editView->UpdateCompareView(); });
         break;
     case BF_NOTIFY_RENDERING_PROGRESS:
-        // Each tile brings one. The text follows in steps, which takes the window less time.
+        // Each tile sends this. The text only changes every 10 %, which takes the window less time.
         if (const auto* progress = dynamic_cast<const BfNotificationProgress*>(notification->get());
             progress && m_developed.exchange(progress->GetValue()) / 10 != progress->GetValue() / 10)
             m_readoutChanged.Request();
         break;
     case BF_NOTIFY_PIXEL_INFO_READY: {
-        XpSharedPtr<BfNotification> former = *notification; // goes without the lock
+        XpSharedPtr<BfNotification> former = *notification; // destroyed after the lock is released
         {
             const std::lock_guard lock(m_readoutMutex);
             m_pixelAnswer.swap(former);
@@ -350,7 +350,7 @@ void BmWindowController::RestorePlace()
                        GetStored("windowSizeW", 0), GetStored("windowSizeH", 0));
     const QScreen* const screen = QGuiApplication::screenAt(stored.center());
     const QRect room = screen ? screen->availableGeometry() : QRect();
-    // One that comes from a larger screen is maximized too, or its title would push its end off this one.
+    // A window from a larger screen is maximized, too: with its title bar, it wouldn't fit this one.
     const bool isSmaller =
         stored.size() != room.size() && stored.size().boundedTo(room.size()) == stored.size();
     const bool wasMaximized = GetStored("windowMaximized", false);
@@ -364,7 +364,7 @@ void BmWindowController::RestorePlace()
     }
     const QSize space = QGuiApplication::primaryScreen()->availableSize();
     const bool hasRoom = space.width() > firstSize.width() && space.height() > firstSize.height() + titleBar;
-    resize(hasRoom ? firstSize : firstSize.boundedTo(space * 0.9)); // for when it is maximized no more
+    resize(hasRoom ? firstSize : firstSize.boundedTo(space * 0.9)); // for when it is no longer maximized
     if (!stored.isEmpty() && screen)
         move(screen->availableGeometry().topLeft());
     if (!hasRoom || wasMaximized || (!stored.isEmpty() && screen))
@@ -392,7 +392,7 @@ void BmWindowController::StoreState() const
 
 void BmWindowController::closeEvent(QCloseEvent* event)
 {
-    event->ignore(); // it goes when the program has ended
+    event->ignore(); // the window stays until the program ends
     ApplicationController::Get().terminate();
 }
 
@@ -402,7 +402,7 @@ void BmWindowController::changeEvent(QEvent* event)
         m_startsMaximized = isMaximized();
     } else if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
         if (std::exchange(m_startsMaximized, false))
-            setWindowState(Qt::WindowMaximized); // GNOME forgets it when it gives an X11 window its title
+            setWindowState(Qt::WindowMaximized); // GNOME forgets it when it gives an X11 window a title bar
         BfGetApplication()->GetPriorityThreadGroupManager()->Activate(this);
         m_files.LookForChanges();
     } else if (event->type() == QEvent::LocaleChange) {

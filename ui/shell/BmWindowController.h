@@ -16,8 +16,8 @@ class BmEditView;
 class BmToolBar;
 class QStackedWidget;
 
-// The main window. It shows the browser's layouts and the edit layout, each with its toolbar, and remembers
-// its place between runs.
+// The main window. It shows the browser's layouts and the edit layout, each with its toolbar. It remembers
+// its size between runs and, except on Wayland, its place.
 class BmWindowController : public QMainWindow, public IBmWindowController, private IUIPlugOwner
 {
     Q_OBJECT
@@ -29,11 +29,12 @@ public:
     const BmParts& GetParts() const { return m_parts; }
     IBmBrowserView* GetBrowser() const { return m_browser; } // null when there is none
 
-    // Thumbnails 1, lightbox 2, edit 3. The flag says that a picture was double-clicked, which is opened.
+    // `viewMode` is 1 for the thumbnails, 2 for the lightbox, 3 for the edit layout. With `qmxKTRunning`, the
+    // edit layout opens the browser's current picture.
     void changeViewMode(int viewMode, bool qmxKTRunning);
-    // In the browser.
+    // Shows the folder in the browser.
     void ShowFolder(const XpString& path);
-    // What the next start restores.
+    // Stores what the next start restores.
     void StoreState() const;
 
     int _windowType() const override;
@@ -86,9 +87,9 @@ private:
     bool m_isNavigatorWanted = true;
     bool m_wereStoredSettingsShown = false; // when the edit layout was left
 
-    // What the readout tells, from any thread.
+    // What the readout shows. Any thread may set it.
     std::atomic<int> m_developed = 100; // percent
-    std::mutex m_readoutMutex;          // guards the next one
+    std::mutex m_readoutMutex;          // guards m_pixelAnswer
     XpSharedPtr<BfNotification> m_pixelAnswer;
 
     QueuedRefresh m_readoutChanged{this, [this] { ShowReadout(); }};

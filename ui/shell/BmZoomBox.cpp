@@ -21,7 +21,7 @@ QString GetPercentText(int percent)
     return ToQString(BfFormatString("Menu/View/ZoomPercent", percent));
 }
 
-// The lightbox knows only the next step.
+// The lightbox can only zoom to the next step, so this may take several.
 void ZoomLightboxTo(int percent)
 {
     BcLbViewController& lightbox = *BfGetLightboxViewController();
@@ -104,7 +104,7 @@ void BmZoomBox::Refresh()
         text.clear();
     if (m_field)
         return m_field->ShowText(text);
-    // A menu button shows one of its entries, so the present zoom takes the place behind them.
+    // Without a text field, a combo box only shows its entries. Any other zoom is shown as placeholder text.
     setPlaceholderText(text);
     setCurrentIndex(findText(text));
 }

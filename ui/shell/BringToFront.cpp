@@ -7,7 +7,8 @@
 
 namespace {
 
-// Qt only tells when the user was last in this program, which is too long ago for GNOME.
+// Gives the desktop the token. Qt only tells it when the user was last in this program, which is too long ago
+// for GNOME.
 void ShowToken(xcb_connection_t* connection, const QWidget& window, const QByteArray& token)
 {
     xcb_change_property(connection, XCB_PROP_MODE_REPLACE, xcb_window_t(window.winId()),

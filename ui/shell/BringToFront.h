@@ -3,6 +3,6 @@
 class QByteArray;
 class QWidget;
 
-// Shows the window before all others. Desktops want leave for that: the token that they give to the program
-// which the user starts.
+// Shows the window in front of all others. Some desktops only allow that with a token, which they give to a
+// program when the user starts it.
 void BringToFront(QWidget& window, const QByteArray& activationToken);

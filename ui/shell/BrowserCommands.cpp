@@ -27,21 +27,22 @@ CBcThumbnailBrowser& Browser()
     return *BfGetThumbnailBrowser();
 }
 
-// For what changes pictures: the current one is seen first.
+// For commands that change pictures: first brings the current one into view.
 CBcThumbnailBrowser& BrowserInSight()
 {
     BmGetWindow().GetBrowser()->ShowCurrentPicture();
     return Browser();
 }
 
-// To be asked once: filters and the disk take it away at any time.
+// Returns the current picture. Call this once and keep the answer: filters and the disk can take the picture
+// away at any time.
 XpSharedPtr<BcThumbnailItem> Current()
 {
     return BrowserCommands::HasSelection() ? Browser().GetCurrentItem() : nullptr;
 }
 
-// As they stand in the grid, whichever was clicked first: new names are numbered, and pages printed, like
-// this.
+// Returns the selected pictures in the order of the grid, in whichever order they were clicked: new names are
+// numbered, and pages printed, like this.
 BcThumbnailItems GetSelectionAsShown()
 {
     std::vector<std::pair<int, XpSharedPtr<BcThumbnailItem>>> places;
@@ -54,7 +55,7 @@ BcThumbnailItems GetSelectionAsShown()
     return items;
 }
 
-// None, and the user knows why, when another window would be full of them.
+// Returns the selected pictures to open elsewhere. If they are too many, tells the user and returns none.
 BcThumbnailItems GetSelectionToOpen()
 {
     const BcThumbnailItems items = GetSelectionAsShown();
@@ -89,7 +90,7 @@ void AddFilter(QMenu* menu, const QString& text, bool isChosen, std::function<vo
     action->setChecked(isChosen);
 }
 
-// Names of cameras or lenses, behind an entry for pictures without one.
+// Adds an entry for pictures without a camera or lens name, and then one for each name.
 void FillNameFilters(QMenu* menu, int section, int filterCode, const char* withoutName,
                      const std::vector<XpString>& names)
 {

@@ -9,7 +9,7 @@ namespace BrowserCommands {
 
 bool HasBrowser();
 bool HasPictures(); // that are shown
-bool HasList();     // also pictures that the filter hides, but not those in a hidden strip
+bool HasList();     // also counts those that the filter hides; false while the lightbox's strip is hidden
 bool HasSelection();
 bool HasRawSelection();
 bool HasRawPicture(); // the current one
@@ -21,7 +21,7 @@ void SaveSeveral(int);
 bool CanPrint();
 void Print(int);
 bool CanPrintIndex();
-void PrintIndex(int); // of the selected pictures, or of all when only one is
+void PrintIndex(int); // of the selected pictures, or of all unless several are selected
 void CopyFiles(int);
 void RefreshFolders(int);
 bool CanRotate();

@@ -8,8 +8,7 @@
 // and names may hold bytes that are no UTF-8, which QApplication::arguments would lose.
 QStringList GetPaths(int argumentCount, const char* const* arguments);
 
-// What Qt is started with; ends with a null pointer. Where the desktop offers X11, that comes first, also
-// beside Wayland, which hides places of windows and Ctrl during a drag, and logs out without asking about
-// changes. The user may want another ("-platform" or QT_QPA_PLATFORM). Started programs would inherit a
-// variable.
+// Returns the arguments for Qt, and a null pointer at their end. They prefer X11 unless the user chooses a
+// platform ("-platform" or QT_QPA_PLATFORM): on Wayland, Qt learns neither the places of windows, nor Ctrl
+// during a drag, nor that the user logs out. A variable won't do: started programs would inherit it.
 std::vector<char*> PreferX11(int argumentCount, char** arguments);

@@ -39,7 +39,8 @@ QString GetStepText(const char* withStep, const char* withoutStep, const XpShare
                    : GetMenuText(withoutStep);
 }
 
-// Until there is none: a grey point may be picked meanwhile, which clears the list of "Redo".
+// Adds steps until there is none left, rather than counting them first: a grey point may be picked meanwhile,
+// which clears the list of "Redo".
 void AddSteps(QMenu* menu, XpSharedPtr<BfCommand> (BfCommandHistory::*get)(int) const,
               XpResult (BfDocumentController::*take)(const XpSharedPtr<BfDocument>&, int))
 {

@@ -6,12 +6,11 @@ class QString;
 // What the commands of the edit layout do to the open document, and when they can be used.
 namespace EditCommands {
 
-bool HasFile(); // a tab, which may be unreadable
+bool HasFile(); // perhaps one that can't be read
 bool HasDocument();
 bool HasChanges();
 bool IsRaw();
-// The version as shot never changes.
-bool CanDevelop();
+bool CanDevelop(); // not the version as shot, whose settings are fixed
 
 bool CanSaveAs();
 bool CanPrint();

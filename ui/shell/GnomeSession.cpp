@@ -53,14 +53,14 @@ void GnomeSession::Follow(const QString& client)
 void GnomeSession::Settle()
 {
     if (std::exchange(m_isSettling, true))
-        return Answer(false); // the user has cancelled the end before, but hasn't answered yet
+        return Answer(false); // the questions of an earlier logout are still open
     QTimer question;
     question.setSingleShot(true);
     connect(&question, &QTimer::timeout, this, [this] { Answer(false); });
     question.start(patience);
     const bool mayEnd = m_settle();
     m_isSettling = false;
-    // Who cancels may have told GNOME before to end all the same: any further answer would let it do so.
+    // A user who cancels may have told GNOME to log out all the same: any further answer would let it do so.
     if (mayEnd || question.isActive())
         Answer(mayEnd);
 }

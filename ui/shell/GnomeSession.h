@@ -6,8 +6,7 @@
 #include <functional>
 
 // On Wayland, Qt doesn't hear when the user logs out. With this, GNOME tells the program, and waits until the
-// user has been asked for changes that are not saved. Does nothing on other desktops. One object for the
-// program.
+// user has been asked about unsaved changes. Does nothing on other desktops. One object for the program.
 class GnomeSession : public QObject
 {
     Q_OBJECT
@@ -24,6 +23,6 @@ private:
     void Answer(bool mayEnd) const;
 
     const std::function<bool()> m_settle;
-    QString m_client; // what stands for this program there
+    QString m_client; // the D-Bus object that stands for this program in GNOME
     bool m_isSettling = false;
 };

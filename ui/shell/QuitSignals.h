@@ -2,9 +2,8 @@
 
 #include <QObject>
 
-// A session that ends, a terminal that closes or a user with "kill" sends a signal, which would end the
-// program in the middle of everything. With this it quits instead, and asks for changes that are not saved.
-// One object for the program.
+// Has the program quit, and ask about unsaved changes, when a signal would end it at once: from a session
+// that ends, a terminal that closes, or "kill". One object for the program.
 class QuitSignals : public QObject
 {
 public:

@@ -43,7 +43,7 @@ XpString FindScreenProfile()
         return {};
     const QVariant screens = Call("/org/freedesktop/ColorManager", service, "GetDevicesByKind", {"display"});
     for (const QString& screen : GetPaths(screens)) {
-        // The first one is in use.
+        // Of the profiles for a screen, the first one is in use.
         const QStringList profiles =
             GetPaths(GetProperty(screen, "org.freedesktop.ColorManager.Device", "Profiles"));
         if (!profiles.isEmpty())

@@ -27,14 +27,14 @@
 
 namespace {
 
-// On its own: it goes on when this program ends. The toolkit would change names that are no UTF-8.
+// Starts a program that goes on when this one ends. The toolkit would change names that are no UTF-8.
 bool Start(const std::vector<XpString>& words)
 {
     std::vector<char*> command;
     for (const XpString& word : words)
         command.push_back(const_cast<char*>(word.c_str()));
     command.push_back(nullptr);
-    sigset_t ignored; // by this program alone
+    sigset_t ignored; // signals that only this program ignores
     (void)sigemptyset(&ignored);
     (void)sigaddset(&ignored, SIGPIPE);
     posix_spawnattr_t attributes;
@@ -62,7 +62,8 @@ void StartApplication(const BfExportParameters& application, const std::vector<X
             ._doModal();
 }
 
-// Adds the new file. When there is none, the user knows why. False when the user has stopped it.
+// Exports the document, and adds the new file to `files`. If that fails, tells the user. Returns false when
+// the user has stopped it.
 bool Export(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application, QWidget* window,
             std::vector<XpString>& files)
 {
@@ -71,7 +72,7 @@ bool Export(const XpSharedPtr<BfDocument>& document, const BfExportParameters& a
     XpString file;
     if (BfGetDocumentController()->ExportWithParameters(document, application, file) != XpOK)
         return true;
-    // The session may end meanwhile, and save the document with another one.
+    // The session may end meanwhile, and save the document with another writer.
     const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
     progress.exec();
     const XpResult result = writer->Wait();
@@ -96,7 +97,7 @@ bool ExportFile(const XpString& path, const BfExportParameters& application, QWi
     return isGoing;
 }
 
-// False when the user has stopped it.
+// Exports the pictures, or adds them to `missing` if they have gone. Returns false when the user has stopped.
 bool ExportFiles(const std::vector<XpChosenFile>& pictures, const BfExportParameters& application,
                  QWidget* window, std::vector<XpString>& files, std::vector<XpString>& missing)
 {

@@ -13,7 +13,7 @@ class QWidget;
 // opens the new file with it. Shows the progress, and tells the user of failures.
 void SendToApplication(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application,
                        QWidget* window);
-// Pictures as their files hold them. Asks before that leaves out what was changed in the edit layout. What
-// can't be sent holds up no others; when the user stops, nothing is opened.
+// Sends pictures as their files hold them. Asks first if that leaves out unsaved changes in the edit layout.
+// A picture that can't be sent holds up no others; when the user stops, nothing is opened.
 void SendToApplication(const std::vector<XpChosenFile>& pictures, const BfExportParameters& application,
                        QWidget* window);

@@ -36,7 +36,8 @@ void InstallSettingsClipboard()
     XpGetPasteboard() = {Put, Get};
 }
 
-// Asked once for each content: each key and click wants to know, and the program that has it may be busy.
+// The clipboard is only asked once for each content: every key and click wants to know, and the program that
+// owns the content may be busy.
 bool HasCopiedSettings()
 {
     static std::optional<bool> hasSettings;

@@ -24,7 +24,7 @@ bool IsInEditLayout()
     return BfGetViewMode() == BF_VIEW_MODE_EDIT;
 }
 
-// None in the edit layout.
+// Returns the files that are selected in the browser; none in the edit layout.
 std::vector<XpChosenFile> GetSelectedFiles()
 {
     std::vector<XpChosenFile> files;

@@ -1,7 +1,7 @@
 #pragma once
 
-// Development settings between pictures and files. In the browser they come from the current picture and go
-// into the selected raw files, in the edit layout it is the open document.
+// Commands that copy development settings between pictures and files. In the browser, they take them from the
+// current picture and store them in the selected raw files; in the edit layout, they use the open document.
 namespace SettingsCommands {
 
 bool CanCopy();

@@ -22,7 +22,7 @@ QString GetSocketPath()
            QString::fromLatin1(display.toHex());
 }
 
-// The desktop gives it to the program that the user starts.
+// Returns the token that the desktop gives to a program when the user starts it.
 QByteArray TakeActivationToken()
 {
     for (const char* variable : {"XDG_ACTIVATION_TOKEN", "DESKTOP_STARTUP_ID"})
@@ -57,7 +57,7 @@ SingleInstance::SingleInstance()
 {
     m_server.setSocketOptions(QLocalServer::UserAccessOption);
     if (!m_server.listen(GetSocketPath())) {
-        // A program that was killed has left it behind: one that lives would have taken the files.
+        // A program that was killed or hangs has left its socket there: any other would have taken the files.
         QLocalServer::removeServer(GetSocketPath());
         m_server.listen(GetSocketPath());
     }
@@ -81,8 +81,8 @@ void SingleInstance::Accept()
             stream >> paths >> token;
             if (!stream.commitTransaction())
                 return; // there is more to come
-            // Later: opening may ask the user, and the socket goes meanwhile. Who gets no answer, because
-            // this program ends first, or has waited too long for it, opens the files itself.
+            // Not within this call: opening may ask the user, and the socket is deleted meanwhile. A start
+            // that gets no answer, because this program ends first or is too slow, opens the files itself.
             CallOnMainThread(this, [this, paths, token, socket = QPointer(socket)] {
                 if (socket && socket->putChar(answer) && socket->flush())
                     emit FilesReceived(paths, token);

@@ -18,18 +18,20 @@ class SingleInstance : public QObject
     Q_OBJECT
 
 public:
-    // Nothing when a running program has taken the absolute paths, of which there may be none.
+    // Returns nothing when a running program has taken the absolute paths, even if the list is empty.
     static std::unique_ptr<SingleInstance> Begin(const QStringList& paths);
-    // Whether a running program has taken them. One that does not answer within 10 seconds is left alone.
+    // Hands the paths to the running program. Returns false when there is none, or when it doesn't answer
+    // within 10 seconds.
     static bool HandOver(const QStringList& paths);
 
-    // From here on later starts find this program, and wait.
+    // From here on, later starts find this program, and wait up to 10 seconds for TakeFiles.
     SingleInstance();
-    // Receives what they bring.
+    // Begins to receive the files of later starts.
     void TakeFiles();
 
 signals:
-    // The window comes to the front; `activationToken`, which may be empty, is the desktop's leave to do so.
+    // Sent for each later start, also without files: the window must come to the front. `activationToken` is
+    // the desktop's permission for that; it may be empty.
     void FilesReceived(const QStringList& paths, const QByteArray& activationToken);
 
 private:

@@ -9,10 +9,10 @@ enum bcColorLabel : xpint32
     BC_LABEL_GREEN = 1,
     BC_LABEL_BLUE = 2,
     BC_LABEL_COUNT = 3,
-    BC_LABEL_NONE = 4, // for commands: takes all away
+    BC_LABEL_NONE = 4, // for commands: removes all labels
 };
 
-// What a picture has is kept in bits, also in label files.
+// The labels of a picture are kept as bits, also in label files.
 constexpr xpint32 BcGetLabelBit(xpint32 label)
 {
     return 4 >> label;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int64_t second = 1'000'000'000;
 
-// Short enough to remember one for each file of a large folder.
+// Returns a hash of these facts, short enough to remember one for each file of a large folder.
 uint64_t GetKey(std::initializer_list<int64_t> facts, const XpString& name = {})
 {
     BcHash hash;
@@ -23,8 +23,8 @@ uint64_t GetKey(std::initializer_list<int64_t> facts, const XpString& name = {})
     return hash.Get() >> 16;
 }
 
-// The numbers of deleted files are given to new ones. Where a volume has neither numbers nor births, a file
-// with another name is a new one.
+// Returns the keys by which a file is known at the next look. Its number isn't enough, since a new file may
+// get that of a deleted one. Where a volume has neither numbers nor births, a renamed file is a new one.
 std::vector<uint64_t> GetIdentities(const XpString& name, const XpFileFacts& file)
 {
     const auto number = int64_t(file.number);
@@ -107,7 +107,7 @@ bool BcFolderFiles::IsUntouched(const XpString& name, const std::optional<XpFile
     if (!now || known == files.end())
         return !now && known == files.end();
     XpFileFacts then = known->second;
-    then.arrived = now->arrived; // as the volume tells it
+    then.arrived = now->arrived; // not compared: in `now`, it is only a time
     return then == *now && (now->number || m_sizesAndDates.at(GetSizeAndDate(*now)) == 1);
 }
 
@@ -153,7 +153,8 @@ int64_t BcFolderFiles::FindTimeShift(const std::map<XpString, XpFileFacts>& now)
         }
         return known;
     };
-    // Few may be alike by chance, also a single new file and one that was there once.
+    // More files must fit than without a shift, and more than may do so by chance: a single new file may fit
+    // one that was there once.
     size_t most = std::max({countKnown(0), (count + 1) / 2 - 1, size_t(1)});
     int64_t best = 0;
     for (int64_t shift = -largest; shift <= largest && most < 2 * count; shift += step)

@@ -5,52 +5,54 @@
 #include <map>
 #include <optional>
 
-// The pictures' files of a folder, as one look has found them.
+// The pictures' files of a folder, as one look has found them. BcFolderLabels.h explains the words.
 //
-// The clocks of cameras, computers and disks disagree, and are set anew. So each look is compared with the
-// one before, also with the last one of an earlier run of the program: what wasn't there then has come since,
-// whatever its times say.
+// The clocks of cameras, computers and disks disagree, so times don't tell which files are new. Instead, each
+// look is compared with the one before, even from an earlier run of the program: files that weren't there
+// then get greater arrivals.
 struct BcFolderFiles
 {
     std::map<XpString, XpFileFacts> files; // by name
-    bool isComplete = true;                // otherwise only what lies untouched under its name is found
-    bool isCompared = false;               // otherwise only their times tell which files were there before
-    // Where a volume doesn't number its files: those that look, by size and date, like some of the look
-    // before, and like how many.
+    bool isComplete = true;  // if not, only marked files were looked at, and renamed ones aren't found
+    bool isCompared = false; // with an earlier look; if not, only times tell which files are new
+    // By file name: how many files had this one's size and date before. Leaves out files for which there were
+    // none, and those whose birth shows that they are new. Empty where the volume numbers its files.
     std::map<XpString, int> alike;
     int64_t lastArrival = 0;
-    int64_t timeShift = 0; // that was taken off all times of the volume
+    int64_t timeShift = 0; // nanoseconds that were taken off all times, as after a change of the time zone
 
-    // Takes what a look has found, and those files at which nobody had to look again. The one before learns
-    // of another time zone.
+    // Takes the files that a look has `seen`, and the `others`, at which nobody had to look again. If the
+    // time zone has changed since the look `before`, its timeShift changes, too.
     void Compare(const std::map<XpString, XpFileFacts>& seen, const std::map<XpString, XpFileFacts>& others,
                  BcFolderFiles* before);
     void Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before);
 
-    // Whether nobody has touched the file with this name since, or put one there. Where a volume doesn't
-    // number its files, one that looked like it may have got the name.
+    // Whether the file with this name is as it was at the look, or still doesn't exist. Where the volume
+    // doesn't number its files, false when several look alike: another one may have got the name.
     bool IsUntouched(const XpString& name, const std::optional<XpFileFacts>& now) const;
 
-    // Files that have gone since may come back. Where a volume tells no births, they can't be told from
-    // others.
+    // Adds the arrivals that `before` knows, as files that have gone may come back, unless there are too
+    // many. Only where the volume tells births: otherwise other files could pass for them.
     void KeepGone(const BcFolderFiles& before);
 
-    // Fewer files look like this one than before, or none did then.
+    // Whether a file with this one's size and date has gone, by the count in `alike`. Also true when `alike`
+    // doesn't have the name.
     bool HasLostOneLike(const XpString& name) const;
 
-    // By how much files are later now: a memory card has the times of the time zone in which it is mounted.
+    // Returns by how many nanoseconds all times are later `now`: the times of a memory card depend on the
+    // time zone in which it is mounted.
     int64_t FindTimeShift(const std::map<XpString, XpFileFacts>& now) const;
     static XpFileFacts TakeOff(int64_t timeShift, XpFileFacts file);
 
-    // What the next run needs to know of this look, as text. All files that had arrived when each picture was
-    // last seen are alike.
+    // Returns what the next run of the program needs to know of this look, for Remember. Arrivals up to
+    // `seen` are all written as `seen`, because these files are new to no picture.
     XpString Describe(int64_t seen) const;
     void Remember(const XpString& description);
 
 private:
     void Count(const XpFileFacts& file, int change);
 
-    std::map<uint64_t, int64_t> m_arrivals;  // by all that a file may be known by
-    std::map<uint64_t, int> m_sizesAndDates; // how many files have a size and date
-    std::map<uint64_t, int> m_bursts;        // the most that ever had one birth, too
+    std::map<uint64_t, int64_t> m_arrivals;  // by GetIdentities, also of files that have gone
+    std::map<uint64_t, int> m_sizesAndDates; // by size and date: how many files have them
+    std::map<uint64_t, int> m_bursts;        // by size, date and birth: how many files had them at most
 };

@@ -5,7 +5,8 @@
 
 namespace {
 
-// By which a picture may be known under another name, or in another file. Few share one.
+// Returns hashes of the name, pixels and birth of a picture: one of them mostly stays when its file is
+// renamed or edited, and few pictures share one.
 std::vector<size_t> GetSigns(const BcKnownPicture& picture)
 {
     std::vector<size_t> signs;
@@ -55,7 +56,7 @@ std::optional<BcLabel> BcFolderLabels::Find(const XpString& name) const
     BcLabel label;
     if (const auto found = m_found.find(name); found != m_found.end()) {
         label = found->second->label;
-        label.picture.isRateDue &= found->second->isFound; // or they may be for another one
+        label.picture.isRateDue &= found->second->isFound; // in doubt, the stars may be another picture's
     }
     if (!GetMarks(name, &label.rate, &label.color))
         return {};
@@ -88,7 +89,8 @@ void BcFolderLabels::AddSigns(Entry& entry)
         m_signs.emplace(sign, &entry);
 }
 
-// The first that fits. Only one that shares a sign with the picture may.
+// Returns the first entry that fits; null when there is none. `fits` must be false for all entries that share
+// no sign with the picture.
 template <class Condition>
 BcFolderLabels::Entry* BcFolderLabels::FindEntry(const BcKnownPicture& picture, Condition fits)
 {
@@ -101,7 +103,7 @@ BcFolderLabels::Entry* BcFolderLabels::FindEntry(const BcKnownPicture& picture, 
             if (entry->second == found || !fits(*entry->second))
                 continue;
             if (found)
-                return &*std::ranges::find_if(m_entries, fits); // they are seldom several
+                return &*std::ranges::find_if(m_entries, fits); // slow, but there are seldom several
             found = entry->second;
         }
     }
@@ -143,7 +145,7 @@ void BcFolderLabels::Click(const XpString& name, const BcClicks& later, const Xp
     clicks.isSeen = clicks.isBeingSaved = false;
     clicks.picture = DescribeFile(name);
     clicks.shown = shown;
-    (void)Tell(name); // who clicks does it
+    (void)Tell(name); // whoever handles the click notifies everybody
 }
 
 bool BcFolderLabels::Tell(const XpString& name)
@@ -167,15 +169,15 @@ void BcFolderLabels::SendAhead(const BcLabel& label, const XpString& name)
     AddOrMerge(std::move(entry));
 }
 
-// The picture may have been here before, or another program may have given stars to the name. Then that entry
-// goes on with the marks that the picture has now.
+// Adds an entry for a picture that isn't found yet. If there is one already, because the picture was here
+// before, or another program has given stars to its name, that one gets the new marks instead.
 void BcFolderLabels::AddOrMerge(Entry entry)
 {
     const BcKnownPicture& picture = entry.label.picture;
     Entry* const former = FindEntry(picture, [&](const Entry& other) {
         const BcKnownPicture& known = other.label.picture;
         const bool hasOnlyName = known.file == XpFileFacts() && known.name == picture.name;
-        // What comes was here before. What is here may be a copy of that.
+        // An expected picture with the content of a missing one is that one. One that is here may be a copy.
         const bool isBack =
             entry.isExpected && !known.content.pixels.IsEmpty() && known.content == picture.content;
         return hasOnlyName ||
@@ -233,7 +235,7 @@ bool BcFolderLabels::LetGo(const XpString& name)
     for (; entry; entry = FindExpected(name)) {
         if (!entry->label.picture.missing)
             entry->label.picture.missing = std::time(nullptr);
-        entry->clicks.isSaved |= entry->isExpected; // or no loss: their picture didn't come
+        entry->clicks.isSaved |= entry->isExpected; // their picture didn't come: nobody would miss them
         entry->isFound = false;
         entry->isExpected = false;
     }
@@ -262,7 +264,8 @@ void BcFolderLabels::SetFiles(BcFolderFiles files, const std::set<XpString>& see
         FollowClicks();
 }
 
-// Whether the window knew another file by the name than the last look, where the volume numbers its files.
+// Whether the user has clicked another file than the one that had this name at the last look. False when
+// nobody can tell, as where the volume doesn't number its files.
 bool BcFolderLabels::IsForOtherFile(const XpString& name, const NamedClicks& clicks) const
 {
     const XpFileFacts& shown = clicks.shown;
@@ -272,12 +275,13 @@ bool BcFolderLabels::IsForOtherFile(const XpString& name, const NamedClicks& cli
     const auto file = files.find(name);
     if (file == files.end())
         return true;
-    // Pictures that were restored from a backup have the numbers of others.
+    // Pictures that were restored from a backup have new numbers.
     const bool mayBeRestored = !shown.born && file->second.IsUntouchedSince(shown);
     return file->second.number != shown.number && !mayBeRestored;
 }
 
-// To the names that their files have now. One that isn't there any more was deleted, or saved anew.
+// Moves clicks to the names that their files have now. A file that isn't there any more was deleted, or saved
+// anew: its clicks stay with the name.
 void BcFolderLabels::FollowClicks()
 {
     std::vector<XpString> lost;
@@ -289,18 +293,20 @@ void BcFolderLabels::FollowClicks()
     std::map<uint64_t, XpString> names;
     for (const auto& [name, file] : m_files.files)
         names.emplace(file.number, name);
-    std::vector<std::pair<XpString, NamedClicks>> found; // first all leave, as files may have exchanged names
+    // All are taken out of m_clicks before the first is put back, as files may have exchanged names.
+    std::vector<std::pair<XpString, NamedClicks>> found;
     for (const XpString& name : lost) {
         const XpFileFacts shown = m_clicks[name].shown;
         const auto now = names.find(shown.number);
         if (now == names.end())
             continue;
         const XpFileFacts& file = m_files.files.at(now->second);
-        if (shown.born ? file.born == shown.born : file.IsUntouchedSince(shown)) // or it only has its number
+        // A new file may have got the number of the one that was shown.
+        if (shown.born ? file.born == shown.born : file.IsUntouchedSince(shown))
             found.emplace_back(now->second, m_clicks.extract(name).mapped());
     }
     for (auto& [name, clicks] : found) {
-        // The window may have known the old name still, or the new one already.
+        // Both names may have clicks: the grid may have shown the old one still, or the new one already.
         auto [all, later] = std::ranges::minmax({clicks, m_clicks[name]}, {}, &NamedClicks::order);
         all.Add(later);
         all.isSaved = false;
@@ -325,7 +331,7 @@ bool BcFolderLabels::Locate()
 {
     FindPictures();
     if (TakeClicks(false))
-        FindPictures(); // it may have another name now
+        FindPictures(); // a clicked file that has gone may have another name now
     const auto before = std::exchange(m_told, {});
     for (const auto& [name, entry] : m_found)
         (void)Tell(name);
@@ -341,8 +347,8 @@ void BcFolderLabels::FindPictures()
     std::vector<BcKnownPicture> pictures;
     for (Entry& entry : m_entries) {
         entry.isFound = false;
-        // Where the user has taken all away, those of an equal picture that has gone don't come instead.
-        // Others have nothing to lose.
+        // A picture without marks must be found, too, if the user has taken them away: otherwise it would get
+        // those of an equal picture that has gone.
         const BcKnownPicture& picture = entry.label.picture;
         const bool isBare =
             !picture.missing && picture.content.IsRead() && m_files.files.contains(picture.name);
@@ -373,7 +379,8 @@ void BcFolderLabels::FindPictures()
                 entry.Take(clicks.mapped());
         if (entry.isFound || !found[i].name.IsEmpty())
             m_found.try_emplace(found[i].name.IsEmpty() ? picture.name : found[i].name, &entry);
-        // What has changed in one picture may tell where others are.
+        // While there are questions, each picture's old state stays. Compared with its file, it may tell what
+        // was done to all pictures, such as a correction of the clock, and so where the others are.
         if (m_questions.empty())
             Remember(found[i], &picture);
     }
@@ -381,7 +388,7 @@ void BcFolderLabels::FindPictures()
         BcKnownPicture& picture = entry.label.picture;
         if (!entry.HasMarks() && !picture.missing &&
             m_found.try_emplace(picture.name, &entry).first->second != &entry)
-            picture.missing = std::time(nullptr); // its name belongs to a marked one now
+            picture.missing = std::time(nullptr); // another picture has its name now
     }
 }
 
@@ -399,7 +406,7 @@ void BcFolderLabels::Remember(const BcWhereabouts& found, BcKnownPicture* pictur
             content != m_contents.end() && content->second.IsRead()) {
             picture->content = content->second;
         } else if (changed) {
-            picture->file.changed = changed; // until it is read again
+            picture->file.changed = changed; // so GetWork has it read again if the file has changed
         }
     } else if (found.state == BcWhereabouts::Gone && !(picture->file == XpFileFacts())) {
         picture->isNameFree =
@@ -409,7 +416,8 @@ void BcFolderLabels::Remember(const BcWhereabouts& found, BcKnownPicture* pictur
     }
 }
 
-// Whether the file may hold a marked picture, or another one than that whose marks it shows.
+// Whether the file may hold another picture than the one whose marks are shown for it; if none are shown,
+// whether it may hold a marked one.
 bool BcFolderLabels::IsInDoubt(const XpString& name) const
 {
     const auto found = m_found.find(name);
@@ -417,7 +425,8 @@ bool BcFolderLabels::IsInDoubt(const XpString& name) const
     return hasMarks ? !found->second->isFound : !m_files.isComplete || !m_questions.empty();
 }
 
-// For the picture that the file holds now.
+// Returns the entry of the picture that the file holds, as far as that is known, and makes one if there is
+// none. In an entry without marks, the picture is described anew, from the file.
 BcFolderLabels::Entry& BcFolderLabels::GetEntry(const XpString& name)
 {
     Entry*& entry = m_found[name];
@@ -496,7 +505,7 @@ void BcFolderLabels::SetRateWritten(const XpString& name, xpint32 rate,
     m_files.Add(name, *file, &m_files);
     label.picture.file = *file;
     label.picture.file.arrived = 0;
-    if (!m_signs.empty()) // or the next search adds those of all
+    if (!m_signs.empty()) // otherwise the next search adds the signs of all entries
         AddSigns(*found->second);
 }
 
@@ -527,14 +536,14 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels)
         if (!entry.label.key.IsEmpty())
             byKey[entry.label.key] = &entry;
     for (auto& [name, clicks] : m_clicks)
-        if (clicks.isSaved) // and the file may say something else by now
+        if (clicks.isSaved) // the label file has them, and may say something else by now
             static_cast<BcClicks&>(clicks) = {.isSaved = true};
     for (const BcLabel& label : labels) {
         Entry& entry = m_entries.emplace_back();
         entry.label = label;
         const auto known = byKey.find(label.key);
         const bool isKnown = known != byKey.end();
-        // What this program has written, and has no more, has found its picture.
+        // A doubtful click that this program has written, and that waits no more, has found its picture.
         const auto clicks = m_clicks.find(label.picture.name);
         const bool isWaiting = clicks != m_clicks.end() && clicks->second.isSaved;
         if (!label.doubtful.IsEmpty() &&
@@ -574,7 +583,7 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels)
 
 std::vector<BcLabel> BcFolderLabels::GetLabels()
 {
-    TakeClicks(true); // or nobody could look in time
+    TakeClicks(true); // also unseen ones, as a look may take too long
     for (Entry& entry : m_entries)
         entry.label.doubtful = {};
     for (auto& [name, clicks] : m_clicks) {
@@ -584,7 +593,7 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
         label.doubtful.isSaved = true;
         clicks.isBeingSaved = true;
     }
-    // No entry is made only to say that there are no marks.
+    // The label file gets no new entries that would only say that a picture has no marks.
     Erase([](const Entry& entry) {
         return entry.label.key.IsEmpty() && !entry.HasMarks() && entry.label.doubtful.IsEmpty();
     });
@@ -617,7 +626,7 @@ void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels, bool withClick
         return;
     for (auto& [name, clicks] : m_clicks)
         clicks.isSaved |= clicks.isBeingSaved;
-    // Some were in doubt, and have found their pictures meanwhile.
+    // Clicks that were saved as doubtful may have found their pictures meanwhile.
     for (const BcLabel& label : labels) {
         const auto found = m_found.find(label.picture.name);
         if (found == m_found.end())
@@ -627,6 +636,6 @@ void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels, bool withClick
         if (clicks == label.doubtful)
             found->second->clicks = clicks;
     }
-    // Others have got their room in the file.
+    // Entries without a key had to make room in the label file.
     Erase([](const Entry& entry) { return entry.isBeingSaved && entry.label.key.IsEmpty(); });
 }

@@ -18,13 +18,13 @@ public:
     BcFolderViewController();
     ~BcFolderViewController() override;
 
-    // Also loads the present folder anew.
+    // Has the browser load the folder, even if it is the present one.
     void RequestFolder(const XpString& path);
     // The folder requested last, without "/" at its end; empty at first.
     XpString GetFolder() const;
 
-    // The browse layout to which the edit layout returns: BF_VIEW_MODE_THUMBNAIL or BF_VIEW_MODE_LIGHTBOX. It
-    // is a part of the configuration, and any other mode changes nothing.
+    // The browse layout used last, BF_VIEW_MODE_THUMBNAIL or BF_VIEW_MODE_LIGHTBOX, to which the edit layout
+    // returns. The configuration keeps it. Setting any other mode changes nothing.
     static int GetDefaultMode();
     static void SetDefaultMode(int viewMode);
 
@@ -40,7 +40,7 @@ private:
     mutable std::mutex m_mutex; // guards what follows
     std::condition_variable m_changed;
     XpString m_folder;
-    std::optional<Clock::time_point> m_firstRequest; // of those that wait
+    std::optional<Clock::time_point> m_firstRequest; // of those not delivered yet
     Clock::time_point m_lastRequest;
     bool m_isEnding = false;
     std::thread m_thread;

@@ -16,7 +16,7 @@ enum Answer
     Unknown, // until the file is read
 };
 
-// Of two facts of which one may not be known.
+// Two facts differ, or agree, only when both are known.
 template <class Fact>
 bool Differ(const Fact& a, const Fact& b)
 {
@@ -36,23 +36,25 @@ bool IsOtherFile(const XpFileFacts& then, const XpFileFacts& now)
 
 constexpr int64_t minute = 60'000'000'000;
 
-// As the next one of a burst, which may have the same moment. Whoever copies a picture keeps its date, which
-// a memory card rounds down. Without births, only the date of the other one tells that.
+// Whether the file may have been copied to the folder, as the next picture of a burst, and not written there.
+// A copy keeps its date, which is then over 2 s (the steps of memory cards) older than its birth. Without
+// births, a file counts as a copy unless its date is over a minute later than that of `then`.
 bool MayBeCopied(const XpFileFacts& then, const XpFileFacts& now)
 {
     constexpr int64_t step = 2'000'000'000;
     return now.born ? now.written < now.born - step : now.written - then.written <= minute;
 }
 
-// Those that come to the folder together mostly do so within a minute.
+// Whether the file was written in the folder after the other one had come. Files that come together mostly do
+// so within a minute.
 bool IsMadeLater(const XpFileFacts& then, const XpFileFacts& now)
 {
     const bool areBirthsKnown = then.born && now.born;
     return (!areBirthsKnown || now.born - then.born > minute) && !MayBeCopied(then, now);
 }
 
-// Scripts write an edited picture beside the other one, and then give it that one's name. Those that were
-// copied to the folder together a moment ago are as young.
+// Scripts write an edited picture beside the old one, and give it the old name at once: such a file was last
+// changed soon after its birth. Files that have just been copied here together are as young, but don't count.
 bool WasTemporary(const XpFileFacts& then, const XpFileFacts& now)
 {
     const int64_t age = now.changed - now.born; // less than nothing when the clock was set back
@@ -60,13 +62,15 @@ bool WasTemporary(const XpFileFacts& then, const XpFileFacts& now)
     return now.number && now.born && age >= 0 && age < minute && !cameTogether;
 }
 
-// By which a volume knows its files: numbers, or the times of their births. Some know only how they look.
+// Returns what a file keeps when it is renamed: its number, or its birth. Some volumes have neither: then its
+// date and size must do.
 uint64_t GetIdentity(const XpFileFacts& file)
 {
     return file.number ? file.number : uint64_t(file.born ? file.born : file.written ^ file.size);
 }
 
-// Many programs drop what a picture says about itself, but few add when a scan was taken.
+// Whether `now` was taken at another moment than `then`. When `now` tells none, it may be the same picture:
+// many programs drop the moment. If only `now` tells one, it is another: few programs add it, as to a scan.
 bool IsOfOtherMoment(const BcPictureContent& then, const BcPictureContent& now)
 {
     const auto isNew = [](const XpString& before, const XpString& text) {
@@ -86,7 +90,8 @@ int64_t GetCorrection(const BcPictureContent& then, const BcPictureContent& now)
     return getTime(now) - getTime(then);
 }
 
-// To the fraction of a second; of a camera that doesn't write those, a whole burst may have one.
+// Returns when a picture was taken, to the fraction of a second. Empty if the camera doesn't write fractions:
+// a whole burst may have the same second.
 XpString GetExactMoment(const BcPictureContent& content)
 {
     return content.taken.IsEmpty() || content.subSecond.IsEmpty() ? ""
@@ -98,8 +103,8 @@ bool HasSamePixels(const BcPictureContent& then, const BcPictureContent& now)
     return Agree(then.pixels, now.pixels);
 }
 
-// The first letter tells JPG and JPEG from TIF and TIFF. The raw file of a camera is never the one made of
-// it.
+// Returns the first letter of the extension, which tells JPG and JPEG from TIF and TIFF, and a camera's raw
+// file (KT2) from the one made from it (PNX).
 char GetFormat(const XpString& name)
 {
     const XpString extension = XpGetExtension(name);
@@ -153,7 +158,7 @@ private:
         m_isUnread |= !content;
         return content;
     }
-    // What the file says once it is read.
+    // Tells whether the condition holds for the file's content, once that is read.
     template <class Condition>
     Answer Check(const XpString& name, Condition holds) const
     {
@@ -168,7 +173,7 @@ private:
     bool SaysTheSame(const BcPictureContent& then, const BcPictureContent& now) const { return then == now; }
     bool MayBeEdited(const BcPictureContent& then, const BcPictureContent& now) const;
 
-    // Whether the file holds the picture, because
+    // Each of these tests another reason why the file may hold the picture.
     Answer IsNamedByOthers(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsAsItWas(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsRenamed(const BcKnownPicture& picture, const XpString& name) const;
@@ -185,10 +190,10 @@ private:
     std::set<XpString> m_taken;
     std::multimap<uint64_t, XpString> m_identities;
     std::map<XpString, XpString> m_spellings;
-    std::multimap<XpString, XpString> m_newcomers; // by their pixels and moments
-    std::set<int64_t> m_corrections;               // of the camera's clock
-    mutable bool m_isUnread = false;               // some file that was asked for
-    int64_t m_firstUnreadable = INT64_MAX;         // it may still be on its way
+    std::multimap<XpString, XpString> m_newcomers; // names of new files, by pixels and by exact moments
+    std::set<int64_t> m_corrections;               // of the camera's clock, in seconds
+    mutable bool m_isUnread = false;               // some file that was asked for isn't read yet
+    int64_t m_firstUnreadable = INT64_MAX;         // arrival of the first new file that can't be read yet
 };
 
 Search::Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles& folder,
@@ -201,8 +206,8 @@ Search::Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles&
     }
 }
 
-// The camera's clock may have been set right in all pictures, and some of them edited, too. The others tell
-// by how much.
+// Somebody may have corrected the camera's clock in all pictures, and edited some of them, too. Those that
+// weren't edited tell by how much.
 void Search::FindCorrections()
 {
     bool isNeeded = false;
@@ -215,8 +220,8 @@ void Search::FindCorrections()
         const BcPictureContent& then = m_pictures[i].content;
         if (m_found[i].state != BcWhereabouts::Found || then.taken.IsEmpty())
             continue;
-        // One edited picture is no reason to read thousands. But a memory card doesn't tell what has changed
-        // in a file that has kept its date.
+        // One edited picture is no reason to read thousands that haven't changed. But on a memory card, a
+        // file that has kept its date may have changed all the same.
         const XpFileFacts& known = m_pictures[i].file;
         const XpFileFacts& file = GetFile(m_found[i].name);
         const bool tellsChanges = file.number || file.changed != file.written;
@@ -228,7 +233,7 @@ void Search::FindCorrections()
     }
 }
 
-// Also when the clock was set right.
+// Whether both were taken at the same moment, also when the camera's clock was corrected since.
 bool Search::IsOfItsMoment(const BcPictureContent& then, const BcPictureContent& now) const
 {
     return !IsOfOtherMoment(then, now) ||
@@ -241,21 +246,21 @@ bool Search::ShowsTheSame(const BcPictureContent& then, const BcPictureContent& 
     return HasSamePixels(then, now) && (then.isFinal || !now.isPlain || IsOfItsMoment(then, now));
 }
 
-// Whoever edits a picture changes its pixels, but not when it was taken, or corrects that, but not its
-// pixels. Nobody edits those of a raw file.
+// Few edits change both the pixels and when the picture was taken. Nobody edits the pixels of a raw file.
 bool Search::MayBeEdited(const BcPictureContent& then, const BcPictureContent& now) const
 {
     return HasSamePixels(then, now) || (IsOfItsMoment(then, now) && !(then.isFinal && now.isFinal));
 }
 
-// By programs that know pictures by their names.
+// Marks in an entry that another program has made belong to whatever file has the name.
 Answer Search::IsNamedByOthers(const BcKnownPicture& picture, const XpString&) const
 {
     return picture.file == XpFileFacts() ? Yes : No;
 }
 
-// Times in full seconds, or in the steps of a memory card, are shared by a whole burst. Others only by
-// copies, and by files that a program has written at once.
+// Whether the file's date proves that it holds the picture. One in full seconds, or in the steps of a memory
+// card, may be that of a whole burst. A more exact one is only shared by copies, and by files that a program
+// has written at once.
 bool Search::HasItsExactTime(const BcKnownPicture& picture, const XpString& name) const
 {
     constexpr int64_t coarse = 10'000'000;
@@ -267,7 +272,7 @@ bool Search::HasItsExactTime(const BcKnownPicture& picture, const XpString& name
 Answer Search::IsAsItWas(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
-    // Without numbers, a whole burst may look alike. What isn't read yet is known by nothing else.
+    // Without numbers, a whole burst may look alike. But of an unread picture, nothing else is known.
     const bool isKnown = Agree(picture.file.number, file.number) || !picture.content.IsRead();
     return HasItsExactTime(picture, name) ||
                    (isKnown && !IsOtherFile(picture.file, file) && file.IsUntouchedSince(picture.file))
@@ -288,8 +293,8 @@ Answer Search::IsRenamed(const BcKnownPicture& picture, const XpString& name) co
                : No;
 }
 
-// Somebody may have corrected the camera's clock in it. But if the file is as it was, only under another
-// name, it is one of several black frames.
+// The pixels are enough, as somebody may have corrected the camera's clock in the file. But on a memory card,
+// an unchanged file may be another black frame of the burst that has got the name.
 Answer Search::HasItsNameAndPixels(const BcKnownPicture& picture, const XpString& name) const
 {
     if (!picture.content.IsRead())
@@ -307,8 +312,9 @@ Answer Search::HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpStri
     return Check(name, [&](const BcPictureContent& now) { return ShowsTheSame(picture.content, now); });
 }
 
-// The clock was corrected by a program that keeps the date of the file. On a memory card, another black frame
-// of its burst would look the same: it may have got the name when one has gone, or when others are there.
+// Whether the camera's clock was corrected in the file, by a program that keeps the file's date. On a memory
+// card, another black frame of the burst would look the same, and may have got the name: so the answer is no
+// when a file like this one has gone, or when there is another such frame.
 Answer Search::HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpString& name) const
 {
     if (!picture.content.IsRead() || m_folder.HasLostOneLike(name) ||
@@ -344,7 +350,7 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
     // The next one of a burst may have got the name. On a memory card, it has the same date.
     const bool mayBeNext = (Agree(picture.file.born, file.born) && file.written == picture.file.written) ||
                            (picture.missing && (!picture.isNameFree || MayBeCopied(picture.file, file)));
-    const bool isAwaited = picture.file == XpFileFacts(); // it is made of another one
+    const bool isAwaited = picture.file == XpFileFacts(); // BcLabelInfo::HandOnAhead has announced it
     const bool isOfItsMoment = Agree(picture.content.taken, now->taken) &&
                                picture.content.subSecond == now->subSecond &&
                                (isAwaited || !mayBeNext || !now->subSecond.IsEmpty());
@@ -358,8 +364,8 @@ bool Search::HasItsName(const BcKnownPicture& picture, const XpString& name) con
     return itsName && *itsName == name;
 }
 
-// Whether the file was in the folder beside the picture. Where only its times tell that, they take no picture
-// from the file that has its name.
+// Whether the file was in the folder beside the picture, and so holds another one. For the file that has the
+// picture's name, times alone don't prove that.
 bool Search::WasBeside(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
@@ -368,7 +374,8 @@ bool Search::WasBeside(const BcKnownPicture& picture, const XpString& name) cons
         return false;
     if (file.number || file.born)
         return IsOtherFile(picture.file, file);
-    // Several that look alike may have exchanged their names. If one has gone, that may be the picture.
+    // Files that look alike may have exchanged their names, so this one may hold the picture. But if one of
+    // them has gone, that may have been the picture's.
     return !hasItsName && (picture.missing || m_folder.HasLostOneLike(name));
 }
 
@@ -382,8 +389,9 @@ void Search::Claim(size_t picture, const XpString& name, BcWhereabouts::State st
 void Search::Try(size_t picture, const XpString& name, Fits fits)
 {
     const BcKnownPicture& known = m_pictures[picture];
-    // What has the picture's name, and looks the same, is the picture, whatever its number and times say:
-    // they may come from elsewhere, with the label file. And what is edited may have been written beside it.
+    // A file that has the picture's name and shows the same (ShowsTheSame) holds it, whatever number and
+    // times the picture had: they may be those of another computer. And an edited picture may have been
+    // written beside the old one.
     const bool mayHaveBeenBeside =
         (fits == &Search::HasItsPixelsAndMoment && HasItsName(known, name)) || fits == &Search::IsWrittenAnew;
     const bool isOther = m_taken.contains(name) || (!mayHaveBeenBeside && WasBeside(known, name));
@@ -396,11 +404,12 @@ const XpString* Search::FindName(const XpString& name) const
 {
     if (const auto file = m_folder.files.find(name); file != m_folder.files.end())
         return &file->first;
-    const auto other = m_spellings.find(FoldCase(name)); // as a memory card or another program has it
+    const auto other = m_spellings.find(FoldCase(name)); // in other capitals, as on a memory card
     return other != m_spellings.end() ? &other->second : nullptr;
 }
 
-// What has the name of a missing picture is another one, unless it proves to be that.
+// Tests for each picture the file that has its name. If the picture is missing, that file holds another one
+// until the opposite is proven: so only tests that can prove it are made `withMissing`.
 void Search::TryNames(Fits fits, bool withMissing)
 {
     for (size_t i = 0; i < m_pictures.size(); ++i)
@@ -409,8 +418,9 @@ void Search::TryNames(Fits fits, bool withMissing)
             Try(i, *name, fits);
 }
 
-// First those under new names: a copy that has kept its own isn't the picture. Where nobody knows which came
-// later, as in a folder from elsewhere, the one with the picture's name is.
+// Tests for each picture the files with its number or birth. New ones come first: a copy that was there
+// before isn't the picture. Among files of which nobody knows which came later, as in a folder from
+// elsewhere, the one with the picture's name comes first.
 void Search::TryIdentities(Fits fits)
 {
     for (size_t i = 0; i < m_pictures.size(); ++i) {
@@ -431,7 +441,7 @@ void Search::TryIdentities(Fits fits)
     }
 }
 
-// Files that were brought to the folder, or back to it, under any name.
+// Asks what the new files hold: they were brought to the folder, or back to it, under any name.
 void Search::ReadNewcomers()
 {
     int64_t firstSeen = INT64_MAX;
@@ -451,7 +461,7 @@ void Search::ReadNewcomers()
     }
 }
 
-// Those that share this sign with the picture, and fit.
+// Returns the new files that share this sign with the picture, and fit.
 std::vector<XpString> Search::FindNewcomers(const BcKnownPicture& picture, GetSign getSign,
                                             Compare fits) const
 {
@@ -467,7 +477,7 @@ std::vector<XpString> Search::FindNewcomers(const BcKnownPicture& picture, GetSi
     return names;
 }
 
-// Each that fits no other picture gets the file that fits no other. Copies are as good as one.
+// Gives a picture the new file that fits it when neither fits anything else. Copies count as one.
 void Search::TryOnlyOnes(GetSign getSign, Compare fits, bool withMissing)
 {
     struct Group
@@ -509,15 +519,17 @@ void Search::TryNewcomers()
 {
     constexpr auto getPixels = [](const BcPictureContent& content) { return content.pixels; };
     ReadNewcomers();
-    // First those that nobody has touched: a copy may differ in its date only.
+    // First the files whose content is still the same: others may be copies in which only the camera's clock
+    // was corrected.
     TryOnlyOnes(getPixels, &Search::SaysTheSame, true);
     TryOnlyOnes(getPixels, &Search::ShowsTheSame, true);
-    // Once it is known that somebody has corrected the dates, a black frame is known by that.
+    // The same again: with the corrections of the clock that were found now, black frames can be told apart.
     TryOnlyOnes(getPixels, &Search::ShowsTheSame);
     TryOnlyOnes(GetExactMoment, &Search::MayBeEdited);
 }
 
-// Whether the others have gone can only be told when all files are read that were asked for.
+// Until all files are read that were asked for, nobody knows whether the remaining pictures have gone: they
+// stay with the files that have their names.
 void Search::StayWithNames()
 {
     for (size_t i = 0; i < m_pictures.size(); ++i) {

@@ -7,28 +7,28 @@
 #include <tuple>
 #include <vector>
 
-// How a picture was when its marks were last seen to be in place. What isn't known is empty.
+// How a picture was when it was last found. What isn't known is empty.
 struct BcKnownPicture
 {
     XpString name;
     XpFileFacts file{};
     BcPictureContent content{};
-    int64_t seen = 0;    // the arrival of the last picture that lay beside it then, or was compared with it
-    int64_t missing = 0; // the second in which it was found missing, until it is there again
-    bool isRateDue = false;  // its file may have a place for its stars, and not hold them yet
-    bool isNameFree = false; // while it is missing: no other file has had its name since
+    int64_t seen = 0;        // other files that came up to this arrival hold other pictures
+    int64_t missing = 0;     // since when, in seconds; 0 while it is there
+    bool isRateDue = false;  // its stars may still have to go into its file
+    bool isNameFree = false; // it is missing, and no other file has had its name since
 
     bool operator==(const BcKnownPicture&) const = default;
-    // On other computers, files have other numbers and times.
+    // For the label file: without what is only true on this computer, such as the number of the file.
     BcKnownPicture ForOthers() const
     {
         return {name, {.size = file.size, .written = file.written}, content, 0, missing, isRateDue};
     }
-    // Takes what only this computer knows of the same picture. Another program may have written since that it
-    // has gone or come back.
+    // Takes over what only this computer knows of the file, if `here` has the same name and content. One of
+    // the two may be missing: another program may have found out since that it has gone or come back.
     void KnowFileFrom(const BcKnownPicture& here)
     {
-        const bool hasOnlyName = file == XpFileFacts(); // which may be that of another one by now
+        const bool hasOnlyName = file == XpFileFacts(); // another picture may have the name by now
         if (hasOnlyName || !(std::tie(name, content) == std::tie(here.name, here.content)))
             return;
         file = here.file;
@@ -41,32 +41,35 @@ struct BcKnownPicture
     }
 };
 
+// Where a picture is now.
 struct BcWhereabouts
 {
     enum State
     {
         Found,
         Gone,
-        Open, // until more is known of some files
+        Open, // not known until more files are looked at, or read
     };
     State state = Gone;
-    XpString name;    // of the file; while Open, of the one that has its name, and may still be it
-    int64_t seen = 0; // as above, from now on
+    XpString name;    // of its file; while Open, of the one that may still hold it, if any
+    int64_t seen = 0; // for BcKnownPicture, from now on
 };
 
-// Whether both are one file, whatever its name was and is.
+// Whether both are certainly facts of one file, which may have been renamed in between. False where the
+// volume doesn't keep births.
 bool BcIsSameFile(const XpFileFacts& then, const XpFileFacts& now);
 
-// Null while it isn't known.
+// Returns what a file holds; null when it must be read first.
 using BcAskForContent = std::function<const BcPictureContent*(const XpString& name)>;
 
 // Finds out which file of a folder holds each of the known pictures. Works without a disk, and asks for the
 // content of files only where their names, numbers, sizes and dates leave a question. No file gets two
-// pictures.
+// pictures. BcFolderLabels.h explains the words.
 //
-// In doubt, a picture stays with its name: it leaves that only when it is proven that another one has it now.
+// In doubt, a picture mostly stays with its name.
 //
-// Nothing is ever handed to a picture that was there all along under another name: the copy beside a picture
-// that is deleted isn't that picture. But scripts write the edited picture there, and then give it the name.
+// A file that was in the folder beside the picture, under another name, isn't taken for it: when a picture is
+// deleted, its copy doesn't get the marks. The exception is an edited picture that a script has written
+// beside the old one, and then given the old name.
 std::vector<BcWhereabouts> BcFollowPictures(const std::vector<BcKnownPicture>& pictures,
                                             const BcFolderFiles& folder, const BcAskForContent& ask);

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-// Of bytes that nobody forges. The same on every computer.
+// A quick hash, the same on every computer. It is no protection from forged bytes.
 class BcHash
 {
 public:

@@ -21,8 +21,9 @@
 namespace {
 
 constexpr const char* fileName = "QMXLabelInfo.xml";
-constexpr const char* lastLookKey = "/"; // no picture has it,
-constexpr const char* hashKey = "//";    // nor these
+// Keys in what this computer remembers of a label file. No picture can have such a name.
+constexpr const char* lastLookKey = "/";
+constexpr const char* hashKey = "//";
 constexpr const char* fromHereKey = "///";
 constexpr size_t largestFile = 256 << 20; // some 500,000 pictures
 
@@ -102,8 +103,9 @@ void WritePicture(XpIniDict& entry, const BcKnownPicture& picture)
     WriteUnlessZero(entry, "RateDue", picture.isRateDue);
 }
 
-// All programs see what the user has given. Only this one knows, while it is in doubt whether the file still
-// holds this picture, that the picture had other marks before: "rate color", with what was changed.
+// "Rate" and "Color" tell all programs what the user has given. While it is in doubt whether the file still
+// holds this picture, "Before" tells this program what the picture had before: stars, label bits, whether the
+// user has given stars since, and which label bits.
 void ReadMarks(const XpIniDict& entry, BcLabel* label)
 {
     label->rate = ReadNumber<xpint32>(entry, "Rate");
@@ -187,11 +189,11 @@ XpString BcLabelFile::Find() const
         return path;
     XpString folder, title, extension;
     XpSplitPath(path, &folder, &title, &extension);
-    for (int number = 1;; ++number) { // an older one may have stayed
+    for (int number = 1;; ++number) { // the last one is the latest: older ones may have stayed
         XpString next;
         next.Format("%s%s(%d)%s", folder.c_str(), title.c_str(), number, extension.c_str());
         if (!is_regular_file(fs::symlink_status(next.c_str(), error)) || !XpMayHaveMovedAside(next))
-            return path; // or the user's own copy has that name
+            return path; // there is no next one, or it is the user's own copy
         path = next;
     }
 }
@@ -201,7 +203,7 @@ XpString BcLabelFile::GetState() const
     return XpGetFileState(Find());
 }
 
-// The file may come from anybody, on a memory card: what it leads to elsewhere is not touched.
+// The label file may come from anybody, on a memory card. If it is a link, it isn't followed.
 XpResult BcLabelFile::Open(const XpString& path, XpFile& file)
 {
     using std::filesystem::file_type;
@@ -304,7 +306,8 @@ void BcLabelFile::Remember(const std::vector<BcLabel>& labels, const XpString& l
     (void)memory.SaveToFile(path);
 }
 
-// Under the name that its picture has now. Whatever else has that name waits.
+// Brings the label's entry under the key that it should have now. Another entry with that key waits under a
+// free one.
 void BcLabelFile::PutInPlace(BcLabel* label)
 {
     const XpString& name = label->picture.name;
@@ -351,13 +354,14 @@ XpResult BcLabelFile::Write(std::vector<BcLabel>* labels, const XpString& look)
     if (text.size() > largestFile)
         return XpErrFileNotSupported;
     const XpString formerHash = std::exchange(m_hash, HashText(text));
-    Remember(*labels, look, true); // first, or a program that is killed would have nothing
+    Remember(*labels, look, true); // before writing, as the program may be killed in between
     return m_isDamaged            ? m_entries.SaveOverDamagedFile(m_path)
            : m_hash == formerHash ? XpOK
                                   : XpWriteWholeFile(m_path, text);
 }
 
-// Those that are missing would add up for years in a folder through which all new pictures go.
+// Moves the entries of the pictures that are missing longest into another file, unless most pictures are
+// there: in a folder through which all new pictures go, they would add up for years.
 XpResult BcLabelFile::MakeRoom(std::vector<BcLabel>* labels)
 {
     std::vector<BcLabel*> missing;

@@ -23,7 +23,7 @@ BcLabelInfo& BcLabelInfo::GetInstance()
 
 BcLabelInfo::Folder& BcLabelInfo::GetFolder(const XpString& path)
 {
-    const XpString name = XpJoinPath(path, ""); // with its last "/", as a path is split
+    const XpString name = XpJoinPath(path, ""); // with a "/" at its end, as XpGetDirectory returns it
     const std::lock_guard lock(m_mutex);
     return m_folders.try_emplace(name, name).first->second;
 }
@@ -122,7 +122,7 @@ void BcLabelInfo::HandOnAhead(const XpChosenFile& from, const XpString& to)
     std::optional<BcLabel> label = XpIsFile(to) ? std::nullopt : FindMarksFor(to, from);
     if (!label)
         return;
-    // Its pixels will be others.
+    // The new picture will have other pixels.
     const BcPictureContent content = BcReadPictureContent(from);
     label->picture.content = {.taken = content.taken, .subSecond = content.subSecond};
     label->picture.isRateDue = true;
@@ -143,7 +143,8 @@ void BcLabelInfo::Recognize(const XpString& path)
     const XpString name = XpGetFileName(path);
     if (GetFolder(folder).IsKnown(name))
         return;
-    // Whoever has renamed it may have renamed others. A memory card would have to be read anew to tell.
+    // Whoever has renamed this file may have renamed others, too. On a memory card, all pictures would have
+    // to be read again to find out.
     Follow(folder, XpKeepsFileNumbers(folder) ? std::set<XpString>() : std::set<XpString>{name});
 }
 
@@ -156,8 +157,8 @@ void BcLabelInfo::Confirm(const XpString& path)
     if (!label)
         return;
     SaveWithNext(folder);
-    // The stars of a protected picture wait for the next look at the folder: with thousands of them, to try
-    // all after each that comes takes long.
+    // The stars of a protected picture wait for the next look at the folder. To try all such pictures again
+    // after each one that comes would take long.
     if (!label->picture.content.IsRead() || (label->picture.isRateDue && !XpIsPathReadOnly(path)))
         FindOut(folder);
 }
@@ -171,7 +172,7 @@ void BcLabelInfo::LetGo(const XpString& path)
 
 // Who works when
 
-// Has all done that there is to do.
+// Has the folder's threads do all that there is to do.
 void BcLabelInfo::Wake(Folder& folder)
 {
     SaveSoon(folder);
@@ -192,7 +193,7 @@ void BcLabelInfo::SaveSoon(Folder& folder, bool isAtEnd)
     if (!hasClicks && !folder.Lock()->HasNews(isAtEnd))
         return;
     {
-        // Counted from the first click: whoever never pauses would otherwise never be saved.
+        // Counted from the first click, or those of a user who never pauses would never be saved.
         const auto time = steady_clock::now() + (hasClicks ? clickDelay : newsDelay);
         const std::lock_guard lock(m_mutex);
         folder.saveTime = std::min(folder.saveTime.value_or(time), time);
@@ -200,7 +201,8 @@ void BcLabelInfo::SaveSoon(Folder& folder, bool isAtEnd)
     Request(&folder.saving, [this, &folder](const std::stop_token& stop) { SaveInTime(folder, stop); });
 }
 
-// What is no click goes along with the save that is due anyway: to ask for more takes long among thousands.
+// Saves changes that aren't clicks along with the next save. Only when none is planned, it asks what is new,
+// which takes long among thousands of pictures.
 void BcLabelInfo::SaveWithNext(Folder& folder)
 {
     std::unique_lock lock(m_mutex);
@@ -217,7 +219,7 @@ void BcLabelInfo::SaveInTime(Folder& folder, const std::stop_token& stop)
            steady_clock::now() < *folder.saveTime)
         m_changed.wait_until(lock, steady_clock::time_point(*folder.saveTime));
     if (!folder.saveTime)
-        return; // somebody else did
+        return; // somebody else has saved the folder
     folder.saveTime.reset();
     lock.unlock();
     (void)folder.Save();
@@ -297,8 +299,8 @@ void BcLabelInfo::SaveWithin(std::chrono::seconds time)
     for (Folder* const folder : folders)
         if (folder->HasNews())
             Wake(*folder);
-    // Before the next start, other pictures may get these names: only what is read now tells them apart. They
-    // are read once the clicks are saved. But nobody waits for a picture that doesn't answer.
+    // Then the marked pictures are read: before the next start, others may get their names, and only what is
+    // read now tells them apart. But nobody waits long for a picture that doesn't answer.
     const auto lastLook = end - 2 * clickDelay;
     const auto isSaving = [&] { return !wait(steady_clock::now(), &Folder::saving); };
     std::vector<BcFolderLabels::Work> before;
@@ -322,7 +324,7 @@ std::vector<XpString> BcLabelInfo::GetUnsavedFolders()
     return paths;
 }
 
-// Saves all folders at once: a disk that hangs holds up no other.
+// Saves all folders at the same time: a disk that hangs holds up no other.
 void BcLabelInfo::End()
 {
     m_stop.request_stop();

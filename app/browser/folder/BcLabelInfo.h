@@ -13,20 +13,20 @@
 #include <stop_token>
 #include <thread>
 
-// The stars and colour labels that the user gives to pictures: "QMXLabelInfo.xml" in their folder, by file
-// name.
+// The stars and colour labels that the user gives to pictures: their marks. Each folder of pictures keeps
+// them in "QMXLabelInfo.xml", by file name. BcFolderLabels.h explains all words.
 //
-// They belong to the picture, not to its name. Follow finds out where the pictures are now, whatever other
-// programs have done to their files. What this program does to them itself, it tells: nobody has to guess.
-// The marks of a picture that isn't there wait until it comes back.
+// Marks belong to the picture, not to its name. Follow finds out where the pictures are after other programs
+// have changed their files. What this program does to files itself, it tells this class: so nobody has to
+// guess. The marks of a missing picture wait until it comes back.
 //
-// What the user clicks is seen at once, and written two seconds later into what the file holds then: so
-// several programs may work on one folder, and each changes only what was clicked in it. Whatever fails
-// leaves the old file, and the click for the next try.
+// What the user clicks is shown at once. About two seconds later, it is added to what the label file holds by
+// then: so what other programs have written there meanwhile stays. When saving fails, the old file stays, and
+// the click waits for the next try.
 //
 // Any thread may call the methods. A picture is named by its full path. GetRateAndColor, AreStarsDue,
-// SetRate, SetColors and SendAhead only work on memory, all others on files. A disk that hangs holds up no
-// other folder.
+// SetRate, SetColors, SendAhead and GetUnsavedFolders only work on memory, all others on files. A disk that
+// hangs holds up no other folder, except in Save().
 class BcLabelInfo
 {
 public:
@@ -40,67 +40,69 @@ public:
     // get theirs from Follow.
     void Open(const XpString& folder);
     // Gives the marks to their pictures again after the files with these names may have changed, come or
-    // gone, or another program has written the label file; without names, after anything.
+    // gone, or another program has written the label file. Without names, any file may have changed.
     // BF_NOTIFY_BROWSER_RATING_CHANGED tells each time when more is known: first what a look at names, sizes
     // and dates tells, then what is found by reading pictures.
     void Follow(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop = {});
 
-    // What is known now of the picture that has this name now: ask again whenever
-    // BF_NOTIFY_BROWSER_RATING_CHANGED comes. 0 to 5 stars, and label bits.
-    // XpErrIni, and 0, for a picture without marks, or whose marks aren't found yet.
+    // Gives 0 to 5 stars and the label bits of the picture that has this path now, as far as they are known:
+    // ask again whenever BF_NOTIFY_BROWSER_RATING_CHANGED comes. Returns XpErrIni, and gives 0, when
+    // nothing is known of its marks.
     XpResult GetRateAndColor(const XpString& path, xpint8u* rate, xpint8u* color);
-    // The stars that the picture's file holds itself, or will in a moment: they come before those of the
-    // label file. Opens the file. Nothing when it has no place for them, or couldn't be read, which
+    // The stars that the picture's file holds itself, or is still to get: they take precedence over those of
+    // the label file. Opens the file. Nothing when it has no place for them, or couldn't be read, which
     // `hasFailed` tells unless it is null.
     std::optional<xpint8u> ReadStars(const XpString& path, bool* hasFailed = nullptr);
     // Whether the user has given stars that may still have to go into the picture's file.
     bool AreStarsDue(const XpString& path);
 
-    // For the file that was shown to the user under this path, if that is known: another program may have
-    // renamed it. The stars also go into the picture's file, if that has a place for them.
+    // Gives stars to the file that the user saw under this path. Another program may have renamed it: `shown`
+    // tells which file it was, if that is known. The stars also go into the file, if it has a place for them.
     void SetRate(const XpString& path, xpint8u rate, const XpFileFacts& shown = {});
-    // Only the changed bits.
+    // The same for colour labels, which don't go into the file. Only the bits in `changed` are taken from
+    // `color`.
     void SetColors(const XpString& path, xpint8u color, xpint8u changed, const XpFileFacts& shown = {});
 
     // What the program does to files itself:
 
-    // Before a file is written anew: afterwards nobody could tell any more whose marks it has, if another
-    // program has just renamed it. Looks at the whole folder only when that may be.
+    // Before a file is written anew: if another program has just renamed it, nobody could tell afterwards
+    // whose marks it has. Looks at the whole folder only if that may have happened.
     void Recognize(const XpString& path);
-    // After a picture was made of another one, as by converting it. It gets the marks of that, unless it has
-    // some.
+    // After a picture was made from another one, as by converting it. The new one gets the marks of its
+    // original, unless it has some.
     void HandOn(const XpChosenFile& from, const XpString& to);
-    // Before that, under a name that may be free. Then the marks wait there, and no interruption leaves the
-    // file without them: Confirm follows, or LetGo.
+    // The same before the new picture is made, so that no interruption leaves it without its marks: they wait
+    // under its name, unless a file has that already. Confirm follows, or LetGo.
     void HandOnAhead(const XpChosenFile& from, const XpString& to);
-    // Before a file is copied or moved to a name that is free. Its marks wait there; once that folder is
-    // saved, which is left to the caller, no interruption leaves the file anywhere without them. Confirm
-    // follows when the file has arrived.
+    // Before a file is copied or moved to a name that is free. Its marks wait there: once the caller has
+    // saved that folder, no interruption leaves the file anywhere without them. Confirm follows when the file
+    // has arrived, or LetGo.
     void SendAhead(const XpString& from, const XpString& to);
     // After a file was written anew, turned, or brought to this name: it holds the picture whose marks are
     // here.
     void Confirm(const XpString& path);
-    // After a file was deleted or moved away, or didn't come. Whatever gets its name is another picture.
+    // After a file was deleted or moved away, or didn't come. What gets its name next counts as another
+    // picture until its content tells otherwise.
     void LetGo(const XpString& path);
 
     // Writes what was clicked in a folder, or in all, at once. What can't be written is kept for the next
-    // save, at the latest that at the end of the program, and the user is told once for each folder.
+    // save, at the latest the one at the end of the program, and the user is told, but not again at each try.
     XpResult Save(const XpString& folder);
     XpResult Save();
-    // Does so for all at the end of the program, and once more when the marked pictures are read. Waits no
-    // longer than that: a server may have gone.
+    // Saves all folders at the end of the program, and once more when the marked pictures are read. Waits no
+    // longer than this time: a server may have gone.
     void SaveWithin(std::chrono::seconds time);
-    // Those with clicks that could not be written yet.
+    // Returns the folders with clicks that aren't written yet.
     std::vector<XpString> GetUnsavedFolders();
     // Saves, and forgets all folders.
     void Close();
 
 private:
-    // At most two threads are at work for each: one finds out what belongs to the clicks, and one saves them
-    // in time, however long the other is held up by a picture.
+    // Work on a folder that is done by a thread of its own. There are two for each folder, so that clicks are
+    // saved in time even while a picture holds up the other one.
     struct Job
     {
-        int requests = 0; // not answered yet
+        int requests = 0; // calls of Request that the thread hasn't answered yet
         std::jthread thread{};
     };
     struct Folder : BcPictureFolder
@@ -108,15 +110,16 @@ private:
         using BcPictureFolder::BcPictureFolder;
 
         std::optional<std::chrono::steady_clock::time_point> saveTime;
-        Job finding;
-        Job saving;
+        Job finding; // finds out which pictures were clicked, and writes stars into them
+        Job saving;  // writes the label file at saveTime
     };
     using Work = std::function<void(const std::stop_token& stop)>;
 
     BcLabelInfo() = default;
     ~BcLabelInfo() { End(); }
 
-    // Nothing when that has none, or this has some.
+    // Returns the marks of the original for the picture made from it. Nothing when the original has none, or
+    // the picture has some.
     std::optional<BcLabel> FindMarksFor(const XpString& path, const XpChosenFile& original);
     Folder& GetFolder(const XpString& path);
     std::vector<Folder*> GetFolders();
@@ -129,10 +132,10 @@ private:
     void Request(Job* job, const Work& work);
     void End();
 
-    std::mutex m_mutex;                   // guards what follows; nobody uses a folder while holding it
-    std::map<XpString, Folder> m_folders; // none ever goes
+    std::mutex m_mutex;                   // guards what follows; whoever holds it calls no BcPictureFolder
+    std::map<XpString, Folder> m_folders; // none is ever removed, as threads use them
     std::stop_source m_stop;
-    bool m_isSavingAtOnce = false; // whatever is due later
+    bool m_isSavingAtOnce = false; // nobody waits for saveTime
     std::condition_variable m_changed;
-    std::vector<std::jthread> m_leaving; // with nothing more to do: each keeps its memory until it is joined
+    std::vector<std::jthread> m_leaving; // have nothing more to do, but keep their memory until joined
 };

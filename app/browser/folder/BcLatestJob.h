@@ -10,7 +10,7 @@
 // Runs jobs of which only the latest counts, each on a thread of its own. A new job asks the one before to
 // stop and doesn't wait for it: that one may hang on a memory card that no longer answers.
 //
-// Any thread may call the methods, save for the jobs themselves.
+// Any thread may call the methods, except for this object's own jobs.
 class BcLatestJob
 {
 public:

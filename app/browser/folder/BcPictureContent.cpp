@@ -42,7 +42,7 @@ bool ReadAt(XpFile& file, int64_t position, std::string* bytes)
 
 // JPEG files
 
-// Within coded pixels, only a few markers can follow.
+// Whether the bytes may be coded pixels: among these, there are only a few kinds of markers.
 bool IsCodedData(std::string_view bytes)
 {
     constexpr std::string_view markers("\0\xC4\xDA\xDC\xDD\xFF", 6); // tables and further scans too
@@ -55,8 +55,9 @@ bool IsCodedData(std::string_view bytes)
     return true;
 }
 
-// Other programs append captions, films and further pictures. The first end mark is the picture's own; it is
-// searched from where only pixels can be. Nothing when the file isn't complete.
+// Finds the coded pixels, from `start` to the first end mark: later ones belong to films and further pictures
+// that were appended. To read little, the search begins near the end of the file, and goes back until
+// the bytes before the mark can only be pixels. Nothing when the file isn't complete.
 std::optional<Extent> FindCodedPixels(XpFile& file, int64_t start)
 {
     constexpr size_t enoughToTell = 1000;
@@ -157,7 +158,7 @@ private:
     std::bitset<65536> m_words;
 };
 
-// A part of the picture data, from one or several extents.
+// Adds a part of the picture data, which may reach over several extents.
 bool AddPiece(XpFile& file, const Extents& extents, int64_t start, int64_t length, Sample* sample)
 {
     for (const Extent& extent : extents) {
@@ -176,8 +177,8 @@ bool AddPiece(XpFile& file, const Extents& extents, int64_t start, int64_t lengt
     return false;
 }
 
-// Products on white, black frames and night skies are alike in most places. The pieces are longer than a row
-// of pixels, and between them they see the upper part, the middle and the lower one.
+// Hashes four pieces that are spread over the picture, each longer than a row of pixels: products on white,
+// black frames and night skies are alike in most places.
 XpString ReadPixels(XpFile& file, bool* isPlain)
 {
     constexpr int64_t pieceLength = 64 << 10;
@@ -213,13 +214,13 @@ BcPictureContent BcReadPictureContent(const XpString& path)
     XpImageProperty properties;
     const bool isKnown = !content.pixels.IsEmpty() && properties.Open(path);
     if (file.HasReadError() || properties.HasReadError())
-        return {}; // not the content of another picture
+        return {}; // what was read would pass for another picture
     if (!isKnown)
         return content;
     if (properties.GetDateTimeOriginal().GetYear() > 0)
         content.taken = properties.GetDateTimeOriginal().Format() + " " + properties.GetModel();
     content.subSecond = properties.GetSubSecondOriginal();
-    // Only raw files of the first generation are converted, and get other samples.
+    // Raw files of the first generation aren't final: they get other samples when they are converted.
     const XpFileType type = properties.GetFileType();
     content.isFinal = type == XpFileTypePnxX || type == XpFileTypeKT2;
     return content;

@@ -4,17 +4,17 @@
 
 #include <tuple>
 
-// What a picture tells of itself, under whatever name. To know it, its file must be read.
+// What tells a picture from others, whatever its file is called. To know it, the file must be read.
 struct BcPictureContent
 {
-    XpString pixels{};    // a hash: whoever writes tags, stars or settings into the file leaves them
+    XpString pixels{};    // a hash, which tags, stars and settings in the file don't change
     XpString taken{};     // when, and with which camera; empty when the file doesn't tell
-    XpString subSecond{}; // of those taken in that second, also empty
-    bool isFinal = false; // a raw file: nobody edits its pixels
-    bool isPlain = false; // as a black frame: others may have its pixels, too
+    XpString subSecond{}; // the fraction of that second; often empty
+    bool isFinal = false; // a raw file, but not of the first generation: nobody edits its pixels
+    bool isPlain = false; // nearly one colour, as a black frame: others may have the same pixels
 
     bool IsRead() const { return !pixels.IsEmpty(); }
-    // The label file doesn't keep what the pixels themselves tell.
+    // Without isPlain, which the label file doesn't keep.
     bool operator==(const BcPictureContent& other) const
     {
         return std::tie(pixels, taken, subSecond, isFinal) ==
@@ -22,6 +22,6 @@ struct BcPictureContent
     }
 };
 
-// Reads a few places of the file, which needs no more time for a large one. Without pixels when the file
-// can't be read, or isn't complete yet.
+// Mostly reads only a few places of the file, but all of a JPEG file that lacks its end. Then, and when the
+// file can't be read, `pixels` is empty. A TIFF or raw file may have `pixels` before its last part is there.
 BcPictureContent BcReadPictureContent(const XpString& path);

@@ -22,7 +22,7 @@ namespace {
 
 using std::chrono::steady_clock;
 
-// A network disk answers many short questions at once.
+// A server answers many short requests at once.
 constexpr unsigned looksAtOnce = 64;
 constexpr unsigned readingsAtOnce = 8;
 
@@ -37,7 +37,7 @@ std::optional<std::set<XpString>> ListNames(const XpString& folder)
     return names;
 }
 
-// Nothing when the file has no place for them, or a camera has left that empty. `hasFailed`, which may be
+// Returns the stars in the file itself. Nothing when it has no place for them. `hasFailed`, which may be
 // null, tells whether it couldn't be read.
 std::optional<uint32_t> ReadStoredStars(const XpSharedPtr<XpImageIo>& codec, const XpString& path,
                                         bool* hasFailed)
@@ -49,7 +49,8 @@ std::optional<uint32_t> ReadStoredStars(const XpSharedPtr<XpImageIo>& codec, con
     return result == XpOK && stars != UINT32_MAX ? std::optional(stars) : std::nullopt;
 }
 
-// Otherwise the label file may hold labels that can't be read now: those that were known stay.
+// Whether reading the label file again would tell no more. Otherwise there may be labels that can't be read
+// now, and those in memory stay.
 bool HoldsAll(XpResult read)
 {
     return read == XpOK || read == XpErrIniLoad || read == XpErrFileNotFound;
@@ -84,10 +85,10 @@ bool BcPictureFolder::IsKnown(const XpString& name)
     return Lock()->IsKnown(name, file);
 }
 
-// Looking at the disk. All this with its lock held
+// Looking at the disk. Whoever calls the private functions here holds m_diskMutex, except for Locate.
 
-// Some volumes don't tell folders from each other, and others number them anew. Then the label file tells, or
-// the pictures do.
+// Whether `disk` is the one at the path now. Some volumes don't tell folders from each other, and others
+// number them anew: then the label file tells, or the pictures do.
 bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
 {
     constexpr int enoughToTell = 5;
@@ -105,18 +106,19 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
         if (++count == enoughToTell)
             break;
     }
-    // Clicks of which nothing is known that could be missing.
+    // When nothing but clicks is known of a disk, it passes for the one that is here.
     return disk.labels.HasClicks() && files.empty() && disk.fileState.IsEmpty();
 }
 
-// Of the folder, or of its volume and path if that has no numbers.
+// Returns a text that tells the folder from those that other disks bring to its path. Where folders don't
+// keep their numbers, it is made from the mark of the volume.
 XpString BcPictureFolder::GetMark() const
 {
     return XpKeepsFolderNumbers(m_path) ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path) + " " + m_path;
 }
 
-// Learns which disk is here, and what its label file holds now. False when there is none. Memory cards have
-// the same folders and names: what was clicked on one that isn't here waits for it.
+// Finds out which disk is at the path, and reads its label file if that has changed. False when the folder is
+// missing. Many memory cards have the same folders and names: clicks on one that has gone wait for it.
 bool BcPictureFolder::CheckDisk()
 {
     const XpString identity = XpGetFolderIdentity(m_path);
@@ -160,7 +162,8 @@ std::optional<XpFileFacts> BcPictureFolder::Disk::MakeComparable(std::optional<X
     return file;
 }
 
-// Whether this computer has written them.
+// Returns whether this computer was the last to write the label file; if that can't be read, what was known
+// before.
 bool BcPictureFolder::ReadLabels()
 {
     BcLabelFile file(m_path, m_disk.mark);
@@ -189,8 +192,8 @@ void BcPictureFolder::TakeLabels(const BcLabelFile& file)
         BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
-// For the next look, and the next run of the program. But while pictures must still be read to be found,
-// those that have come count as new: so the one before stays.
+// Keeps the present look, to compare the next one with it, also in the next run of the program. While there
+// are questions, the look before stays instead: files that came since must still count as new.
 void BcPictureFolder::RememberLook()
 {
     const Labels labels = Lock();
@@ -198,9 +201,9 @@ void BcPictureFolder::RememberLook()
         m_disk.lastLook = labels->GetFiles();
 }
 
-// At all files that are new or may have changed; at simply all when nobody knows which, as after a time in
-// which nobody watched the folder. Or only at those with marks, which is quicker. The lock of the disk is
-// free meanwhile: a server may need minutes.
+// Looks at the files that are new or `mayHaveChanged`, or at all when there may be more of them, as after a
+// time in which nobody watched the folder. Unless `isComplete`, it looks at those with marks instead, which
+// is quicker. `disk` is unlocked meanwhile: a server may need minutes.
 void BcPictureFolder::LookAtFiles(std::unique_lock<std::mutex>& disk,
                                   const std::set<XpString>& mayHaveChanged, bool isComplete)
 {
@@ -221,7 +224,7 @@ void BcPictureFolder::LookAtFiles(std::unique_lock<std::mutex>& disk,
             listed = ListNames(m_path);
         }
         if (!listed)
-            return disk.lock(); // the pictures aren't gone, but their disk
+            return disk.lock(); // the pictures haven't gone, but their disk has
         names = std::move(*listed);
     }
     const bool isWatched = !mayHaveChanged.empty() && std::ranges::all_of(known, [&](const auto& file) {
@@ -240,13 +243,13 @@ void BcPictureFolder::LookAtFiles(std::unique_lock<std::mutex>& disk,
     XpForAll(unseen.size(), look, looksAtOnce);
     disk.lock();
     if (diskCount != m_diskCount)
-        return; // these were the files of another one
+        return; // these were the files of another disk
     std::set<XpString> looked(unseen.begin(), unseen.end());
     std::map<XpString, XpFileFacts> seen, others;
     for (size_t i = 0; i < unseen.size(); ++i)
         if (const std::optional<XpFileFacts> file = m_disk.MakeComparable(facts[i]))
             seen.emplace(unseen[i], *file);
-        else if (isComplete && known.contains(unseen[i])) // it is listed: its disk has failed for a moment
+        else if (isComplete && known.contains(unseen[i])) // it was listed: its disk may have failed
             others.emplace(unseen[i], known.at(unseen[i]));
     for (const XpString& name : names)
         if (!looked.contains(name))
@@ -282,7 +285,7 @@ void BcPictureFolder::Follow(const std::set<XpString>& names, const std::stop_to
         const std::lock_guard looking(m_lookMutex);
         std::unique_lock disk(m_diskMutex);
         if (!CheckDisk() || Lock()->IsEmpty())
-            return; // most folders have none
+            return; // most folders have no labels
         LookAtFiles(disk, names, true);
     }
     while (!stop.stop_requested()) {
@@ -296,7 +299,7 @@ void BcPictureFolder::Follow(const std::set<XpString>& names, const std::stop_to
 
 void BcPictureFolder::Confirm(const XpString& name)
 {
-    // At once, since another program may rename it next.
+    // The picture is read at once, since another program may rename its file next.
     const bool isMarked = Lock()->Find(name).has_value();
     const BcPictureContent content =
         isMarked ? BcReadPictureContent(XpJoinPath(m_path, name)) : BcPictureContent();
@@ -327,8 +330,8 @@ bool BcPictureFolder::LetGo(const XpString& name)
 
 // Reading pictures and writing into them
 
-// For a moment, so that all hear soon what is found, but at least until something is: a busy computer may not
-// even have begun by then. Returns how many are known now.
+// Reads pictures for a moment, so that everybody soon hears what is found, but at least until one is read: a
+// busy computer may not even have begun by then. Returns how many were read.
 size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const std::stop_token& stop)
 {
     if (names.empty())
@@ -356,7 +359,7 @@ size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const s
 std::optional<xpint8u> BcPictureFolder::ReadStars(const XpString& name, bool* hasFailed)
 {
     const XpString path = XpJoinPath(m_path, name);
-    const bool wasDue = Lock()->IsRateDue(name); // and may be written while the file is read
+    const bool wasDue = Lock()->IsRateDue(name); // the stars may be written while the file is read
     const std::optional<uint32_t> stored =
         ReadStoredStars(XpImageIo::CreateByPathname(path), path, hasFailed);
     if (!stored)
@@ -369,7 +372,7 @@ std::optional<xpint8u> BcPictureFolder::ReadStars(const XpString& name, bool* ha
 void BcPictureFolder::WriteStars(const XpString& name)
 {
     const XpString path = XpJoinPath(m_path, name);
-    // Cameras protect the best pictures. Their stars stay due until they can be written.
+    // The picture may have been protected in the camera. Its stars stay due until they can be written.
     if (XpIsPathReadOnly(path))
         return;
     const std::optional<BcLabel> before = Lock()->Find(name);
@@ -383,7 +386,7 @@ void BcPictureFolder::WriteStars(const XpString& name)
     const std::optional<BcLabel> label = Lock()->Find(name);
     if (!before || !label || !label->picture.isRateDue)
         return;
-    if (!file || !file->IsUntouchedSince(before->picture.file)) // or another picture
+    if (!file || !file->IsUntouchedSince(before->picture.file)) // it may hold another picture now
         return LookAtFiles(disk, {name}, true);
     if (hasFailed)
         return; // they stay due
@@ -395,12 +398,12 @@ void BcPictureFolder::WriteStars(const XpString& name)
     const bool isWritten = codec->SetRating(path, uint32_t(label->rate)) == XpOK;
     looking.lock();
     disk.lock();
-    // When somebody has looked at the file meanwhile, the next try finds its stars there.
+    // When there was a look at the file meanwhile, the next try finds that it has its stars.
     const std::optional<BcLabel> after = Lock()->Find(name);
     if (!after || !(after->picture.file == label->picture.file))
         return LookAtFiles(disk, {name}, true);
     if (!isWritten)
-        return; // the disk is full, or has gone: they stay due
+        return;                                                        // the disk may be full: they stay due
     const std::optional<XpFileFacts> written = GetFacts(m_disk, name); // not while the labels are locked
     Lock()->SetRateWritten(name, label->rate, written);
 }
@@ -411,10 +414,11 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
     while (!stop.stop_requested()) {
         const auto begin = steady_clock::now();
         BcFolderLabels::Work work = Lock()->GetWork();
-        // While thousands of pictures are moved, there is more to do after each. That needs the labels, too.
+        // While thousands of pictures are moved, this runs after each of them. The pause leaves the labels to
+        // whoever moves them.
         std::this_thread::sleep_for(steady_clock::now() - begin);
         if (work == before)
-            return; // there is none, or none that can be done
+            return; // nothing is left to do, or nothing that can be done
         bool isLeftToOthers = false;
         {
             const std::lock_guard looking(m_lookMutex);
@@ -431,7 +435,7 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
             if (!stop.stop_requested() && !isLeftToOthers)
                 WriteStars(work.unrated[i]);
         };
-        if (ReadPictures(work.unread, stop) == 0) // which is quick, and tells them from all others
+        if (ReadPictures(work.unread, stop) == 0) // first, as it is quick, and makes pictures known
             XpForAll(work.unrated.size(), writeStars, readingsAtOnce);
         before = work;
     }
@@ -455,7 +459,7 @@ XpResult BcPictureFolder::Save()
     return result;
 }
 
-// Puts what is new into what the file holds now.
+// Adds what is new to what the label file holds now.
 XpResult BcPictureFolder::WriteLabels()
 {
     if (!Lock()->HasNews(true))
@@ -463,7 +467,8 @@ XpResult BcPictureFolder::WriteLabels()
     const auto number = XpGetFileNumber(m_path);
     if (!number)
         return XpErrFilePathNotFound;
-    // Keeps this user's programs apart, on all volumes, by whatever path each of them reaches the folder.
+    // Keeps this user's programs apart, on all volumes. They may reach the folder by different links, so its
+    // number counts, not its path.
     XpString lockName;
     lockName.Format("Labels-%llx-%llx", static_cast<unsigned long long>(number->first),
                     static_cast<unsigned long long>(number->second));
@@ -471,7 +476,7 @@ XpResult BcPictureFolder::WriteLabels()
     const XpSingleLock programLock(&programs);
     BcLabelFile file(m_path, m_disk.mark);
     m_disk.isLeftToOthers &= !Lock()->HasClicks();
-    std::optional<XpWriterLock> otherUsers; // and computers, on volumes that can keep them apart
+    std::optional<XpWriterLock> otherUsers; // also on other computers, if the volume can keep them apart
     if (!m_disk.isLeftToOthers)
         otherUsers.emplace(file.GetPath(), &programs.GetProcessLock());
     const XpResult read = file.Read(m_disk.hasLabelFile);

@@ -8,10 +8,10 @@
 #include <utility>
 #include <vector>
 
-// What is shown of a picture: a few texts, each with its name. "Rating" is the number of stars that the file
-// holds itself; empty when it has no place for them. "Change time" isn't shown: it is that of the file before
-// it was read, by the clock of its disk or server. Large folders have many of these, so they lie in one piece
-// of memory.
+// What is shown of a picture: a few texts, each with its name. "Rating" is the number of stars from
+// BcLabelInfo::ReadStars; empty when the file has no place for them. "Change time" isn't shown: it is that of
+// the file before it was read, by the clock of its disk or server. Large folders have many of these objects,
+// so each is a vector, which is smaller than a map.
 class BcProperties
 {
 public:
@@ -19,7 +19,7 @@ public:
         "File name",        "File type", "Image size",    "Date taken", "Date modified",
         "Model Name",       "Lens Name", "Shutter Speed", "Aperture",   "Exposure bias",
         "ISO speed rating", "Rating",    "Change time"};
-    // A name of these, and the text.
+    // One of these names, and its text.
     using Property = std::pair<std::string_view, XpString>;
 
     BcProperties() = default;

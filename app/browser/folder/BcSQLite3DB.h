@@ -14,15 +14,15 @@ struct sqlite3_stmt;
 class BcSQLite3DB
 {
 public:
-    // The codes of the library, 0 for success.
+    // Both return the codes of the SQLite library, 0 for success.
     int Open(const XpString& path);
     int OpenInMemory();
     void Close() { m_handle.reset(); }
-    // What a file with this database would hold; empty when there is no memory for it.
+    // What a file with this database would hold; empty when it is closed, or there is no memory for that.
     std::string GetFileContent() const;
 
-    // The number of changed rows. -1 when a statement fails, which also closes the connection: so a series of
-    // them needs one test at its end.
+    // Returns the number of rows that were changed last; -1 when the statement fails, which also closes the
+    // connection: so a series of statements needs only one test at its end.
     int Exec(const char* sql);
 
 private:
@@ -37,8 +37,8 @@ private:
     std::unique_ptr<sqlite3, CloseHandle> m_handle;
 };
 
-// A statement that is run many times, with values that are never taken for SQL. It goes before its
-// connection.
+// A statement that can be run many times, with values that are never taken for SQL. It must be destroyed
+// before its database is closed.
 class BcSQLite3Statement
 {
 public:
@@ -47,11 +47,12 @@ public:
 
     // Parameters count from 1.
     void Bind(int parameter, const XpString& text);
-    // Runs it again, without a result.
+    // Runs a statement that has no result. It may be run again.
     bool Run();
-    // Goes to the next row of the result; false at the end.
+    // Goes to the next row of the result; false at the end or after an error.
     bool Next();
-    // Columns count from 0. An empty cell is the empty text. It holds until the next row.
+    // Columns count from 0. An empty cell gives an empty text. The text is valid until Next is called again
+    // or the statement is destroyed.
     std::string_view GetText(int column) const;
 
 private:

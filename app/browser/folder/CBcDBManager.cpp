@@ -20,7 +20,7 @@
 
 namespace {
 
-// A million pictures in large folders, or 8,000 small folders.
+// Enough for about 750,000 pictures in large folders, or for 8,000 small folders.
 constexpr uintmax_t mostCacheBytes = 128 << 20;
 
 constexpr const char* createTables =
@@ -47,7 +47,7 @@ constexpr const char* selectPictures =
     " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings, Rating, ChangeTime"
     " FROM ImageInfo";
 
-// Those of the columns behind FileName.
+// The names of the properties in the columns after FileName.
 constexpr std::array<std::string_view, 12> propertyNames = {
     "File type",     "Image size", "Date taken",    "Date modified",    "Model Name", "Lens Name",
     "Shutter Speed", "Aperture",   "Exposure bias", "ISO speed rating", "Rating",     "Change time"};
@@ -65,20 +65,21 @@ XpString HashText(const XpString& text)
     return hash;
 }
 
-// The program has put no such thing there: it is neither read nor replaced, nor is what a link leads to.
+// A link or pipe with the name of a cache file isn't from this program: it is neither read nor replaced, and
+// neither is what a link leads to.
 bool IsLinkOrPipe(const XpString& path)
 {
     return XpIsLink(path) || XpIsPipeOrDevice(path);
 }
 
-// Whose pictures are remembered, and how their numbers are written. Another folder may have come to the path
-// since, with pictures of the same names, and the user may have changed the form of numbers.
+// Returns another text when what is remembered isn't true any more: another folder may have come to the path,
+// with pictures of the same names, or the user may have changed the form of numbers.
 XpString GetIdentity(const XpString& folder)
 {
     return XpGetFolderIdentity(folder) + " " + XpGetLocale().decimalSeparator;
 }
 
-// The properties of the pictures that were read, and since when they are known.
+// Returns the remembered properties of the folder's pictures, and since when they are known.
 KnownPictures ReadCache(const XpString& folder, XpDateTime* knownAt)
 {
     KnownPictures known;
@@ -165,7 +166,7 @@ XpString CBcDBManager::GetCacheFolder()
         return {};
     for (const char* name : {"Quor Corporation", application.c_str(), "4.0", "qmxdb"})
         folder = XpJoinPath(folder, name);
-    (void)XpMakeDirectories(folder); // it is there already, or it isn't
+    (void)XpMakeDirectories(folder); // the next line tells whether the folder is there
     return XpIsDirectory(folder) ? folder : XpString();
 }
 

@@ -19,18 +19,19 @@ struct BcFolderContent
 
     XpString folder;
     XpString folderMark;              // from XpGetFolderMark
-    XpSharedPtr<XpFolderWatch> watch; // since before the pictures were listed; for one follower
+    XpSharedPtr<XpFolderWatch> watch; // began before the pictures were listed; for one thread at a time
     bool isReadable = false;
     std::vector<Picture> pictures; // by name
-    // The properties are those of files that haven't changed since then. Later changes make them worthless.
+    // The properties are true of all files that haven't changed since then.
     XpDateTime knownAt;
 };
 
 // Remembers the properties of the pictures in each folder that was shown, so that the next visit needn't read
-// them from the files: one SQLite file for each folder, in the user's preferences. These files are written
-// anew as a whole, so nobody ever meets half of one. Whatever is wrong with them, the folder is shown.
+// them from the files, except on memory cards: one SQLite file for each folder, in the user's preferences.
+// These files are written anew as a whole, so nobody ever meets half of one. Whatever is wrong with them, the
+// folder is shown.
 //
-// Any thread may call the methods, which return at once.
+// Any thread may call the methods. Open and Save return at once, all others work on the calling thread.
 class CBcDBManager
 {
 public:
@@ -40,11 +41,10 @@ public:
     // Remembers the properties of the folder's pictures.
     void Save(XpSharedPtr<const BcFolderContent> content);
 
-    // Both work on the calling thread.
     static BcFolderContent ReadFolder(const XpString& folder);
     static bool WriteFolder(const BcFolderContent& content);
-    // Of the folders written longest ago, until the files of the others take no more than this. Many of them
-    // don't exist any more.
+    // Removes the cache files written longest ago, until the others take no more than this. Many are of
+    // folders that don't exist any more.
     static void ForgetOldFolders(uintmax_t mostBytes);
     // Where all that is remembered of folders lies. Empty when there is no place for it.
     static XpString GetCacheFolder();

@@ -23,7 +23,7 @@ using Pixels = XpSharedPtr<XpPixmapNSImageRGBA8>;
 
 constexpr xpint32 smallSide = 320;
 
-// Pictures are never enlarged, and stay as they are when there is no memory: whoever paints them does it.
+// Never enlarges a picture, and returns it as it is when memory is short: whoever paints it scales it then.
 Pixels Reduce(const Pixels& picture, const XpSize& size)
 {
     if (size.w >= picture->width || size.h >= picture->height)
@@ -77,7 +77,7 @@ bool BcLbDocument::LoadProperties(bool force)
     }
     const std::lock_guard lock(m_mutex);
     m_properties = properties;
-    if (!m_developed && !m_engineImage) // these know it better
+    if (!m_developed && !m_engineImage) // otherwise the exact size is known
         (void)m_viewport.SetImageSize(file.GetImageSize(true));
     return true;
 }
@@ -156,7 +156,7 @@ bool BcLbDocument::SetPicture(Pixels BcLbDocument::*place, const Pixels& picture
 bool BcLbDocument::ReleaseEngineImages()
 {
     StopDevelopment();
-    // What is released goes after the lock.
+    // These take what is released, to destroy it without the lock.
     XpSharedPtr<quor_velmic::IVmImage> image;
     Pixels developed;
     Cut cut;
@@ -213,7 +213,7 @@ BcLbFrame BcLbDocument::GetFrame() const
     BcLbFrame frame = cut.frame;
     const std::lock_guard lock(m_mutex);
     if (cut.picture == FindPicture())
-        std::swap(m_cut, cut); // the old one goes after the lock
+        std::swap(m_cut, cut); // the old one is destroyed without the lock
     return frame;
 }
 
@@ -223,7 +223,7 @@ void BcLbDocument::MakeFrame(Cut& cut)
     const XpSize drawn = frame.draw.Size();
     const auto zoom = [&](xpint32 length) { return xpint32(int64_t{length} * frame.zoom / 100); };
     const XpSize whole = frame.fit ? drawn : XpSize{zoom(frame.imageSize.w), zoom(frame.imageSize.h)};
-    // Kept while the picture is moved.
+    // Only made anew when the zoom has changed, and not while the picture is moved.
     if (!cut.reduced || cut.reduced->width != whole.w || cut.reduced->height != whole.h)
         cut.reduced = Reduce(cut.picture, whole);
     const XpPixmapNSImageRGBA8& from = *cut.reduced;

@@ -22,14 +22,14 @@ struct BcLbFrame : BcLbLayout
     // The shown part of the picture, reduced to the size in which it is drawn; the same object until
     // something changes. Empty when there is no picture yet.
     XpSharedPtr<BfPixmap> pixmap;
-    XpRectTemplate<double> source; // what goes to `draw`, in pixels of the pixmap
+    XpRectTemplate<double> source; // the part of the pixmap that is painted into `draw`
 };
 
 // One file in the large preview or on its way to the printer. Nothing is opened before it is asked for.
 //
 // The best picture so far is shown: the preview inside a raw file, or what the grid shows of any other, and
-// then the whole picture, which is developed once. Zooming and panning take their part of it. How its colours
-// are meant stands in the pixels (XpDisplayImage::GetProfile).
+// then the whole picture, which is developed only once, whatever part of it is shown. The pixels hold their
+// colour profile (XpDisplayImage::GetProfile).
 //
 // Any thread may call the methods. Those that load, open, develop or create return when that is done.
 class BcLbDocument : public BfDocumentObject
@@ -45,38 +45,41 @@ public:
     XpString GetDisplayName() const;
     bool IsRaw() const;
 
-    // Reads what the file says of its picture, unless that is known; with `force` in any case. False when it
-    // can't be read.
+    // Reads what the file says of its picture, with `force` even if that is known. False when that fails.
     bool LoadProperties(bool force);
     // Of the upright picture; 0 x 0 while it is unknown.
     XpSize GetImageSize() const { return GetLayout().imageSize; }
-    // Those with which a raw file was saved. When it has none, the camera's come with the developed picture.
+    // Returns the settings with which a raw file was saved. If it has none, these are the camera's, which are
+    // only there once the development has begun.
     XpSharedPtr<const quor_velmic::VmUserParameter> GetSettings() const;
 
-    // The picture that is there at once, or at least long before the whole one. It may be small.
+    // Loads a picture that is there long before the whole one. It may be small.
     void LoadPreview();
-    // Shows the whole picture. False when that is there already, when the file or the memory don't allow it,
-    // and when somebody has stopped it. BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS tells how far a raw file is.
+    // Loads or develops the whole picture, and shows it. False when it is shown already, when the file can't
+    // be read or there isn't enough memory, and after StopDevelopment. BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS
+    // tells how far a raw file is.
     bool DevelopAndWait();
-    // In percent: 100 before the development, 0 when it has ended.
+    // In percent, rising during the development; 100 before it, and 0 when it has ended.
     int GetRenderProgress() const { return m_progress; }
     // There is no picture yet, but there may be one soon.
     bool IsLoading() const { return m_progress > 0 && !GetNavigatorPixmap(); }
     // Why there is no picture, and none will come; XpOK as long as that isn't sure.
     XpResult GetError() const;
-    // The file is damaged: the picture lacks a part, or there is only its preview.
+    // The picture lacks a part, or there is only its preview: the file is damaged, or couldn't be read.
     bool IsIncomplete() const { return m_isIncomplete && GetNavigatorPixmap(); }
 
     // For printing and trimming: learns the exact size, and keeps a raw file open for CreateDevelopedPixmap.
     bool OpenEngineImage();
-    // The whole picture, upright and in sRGB. The qualities are 1, a small one that is there at once, and 2
-    // for all pixels. Empty unless it is complete; GetError then tells why.
+    // Returns the whole picture, upright and in sRGB: with quality 1 a small one, which takes less time, and
+    // with 2 all pixels. Parts of a damaged JPEG or TIFF file may be missing. Empty when there is no picture:
+    // GetError tells why, unless the development was stopped or a preview is shown.
     Pixels CreateDevelopedPixmap(int quality);
 
-    // Ends for good what develops this file, and doesn't wait for it.
+    // Stops the development for good, and doesn't wait for its end.
     void StopDevelopment() { m_stop.request_stop(); }
     bool IsStopped() const { return m_stop.stop_requested(); }
-    // The same, and gives back the memory: the preview is shown again. Whether there was anything.
+    // Also stops the development for good, and frees the memory: the preview is shown again. Returns whether
+    // there was anything to free.
     bool ReleaseEngineImages();
 
     BcLbViewport GetViewport() const;
@@ -89,7 +92,7 @@ public:
     // A small picture of the whole; empty when there is none.
     XpSharedPtr<BfPixmap> GetNavigatorPixmap() const;
     XpSharedPtr<BfPixmap> GetHistogramPixmap() const { return GetNavigatorPixmap(); }
-    // The part of it inside the camera's aspect ratio.
+    // The part of the histogram's pixmap that lies inside the camera's aspect ratio.
     XpRect GetAspectRect() const;
 
 private:
@@ -105,12 +108,12 @@ private:
     struct Cut
     {
         Pixels picture;
-        Pixels reduced; // the whole picture, as large as the zoom shows it
+        Pixels reduced; // the whole picture, reduced if the zoom reduces it
         BcLbFrame frame;
     };
 
     Properties GetProperties() const;
-    XpSharedPtr<XpImageIo> CreateCodec() const; // for files that are not raw; gives up when this is stopped
+    XpSharedPtr<XpImageIo> CreateCodec() const; // for files that are not raw; StopDevelopment ends its work
     XpSharedPtr<quor_velmic::IVmImage> FindOrOpenImage(XpResult* error = nullptr) const;
     Pixels DevelopRawFile(XpRect& aspectRect, XpResult& error);
     bool SetPicture(Pixels BcLbDocument::*place, const Pixels& picture, const XpRect& aspectRect);

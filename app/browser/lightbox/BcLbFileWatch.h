@@ -16,13 +16,14 @@ public:
         Outside,
     };
 
-    // The file as it is now is the known one.
+    // Begins to watch a file. Only what happens to it from now on is a change.
     void Start(const XpString& path);
-    // The program itself is about to write into the file. That may leave no trace, as not every file can hold
-    // what is written: after some looks the next change is one from outside again.
+    // Called before the program itself writes into the file, so that this change doesn't count as one from
+    // outside. Only holds for the next 3 looks: not every file can hold what is written, and then nothing
+    // changes.
     void ExpectOwnWrite() { m_ownWriteLooks = 3; }
-    // To be called now and then. A change counts when the last look has found the same one: before, the file
-    // may still be written. A file that is gone has not changed.
+    // To be called now and then. A change is reported when two looks in a row have found the same new state:
+    // before that, somebody may still be writing the file. A file that is gone has not changed.
     Change Look();
 
 private:

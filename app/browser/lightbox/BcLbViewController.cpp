@@ -8,11 +8,11 @@
 
 namespace {
 
-// Whoever holds down an arrow key looks at no picture as long as this.
+// While an arrow key is held down, no picture is shown as long as this.
 constexpr auto glance = std::chrono::milliseconds(100);
 constexpr auto timeBetweenLooks = std::chrono::seconds(1);
 
-// Gives a lock back for the length of a scope.
+// Releases a lock for the length of a scope.
 class Unlocked
 {
 public:
@@ -256,7 +256,7 @@ void BcLbViewController::OpenFile(std::unique_lock<std::mutex>& lock, BcLbFileWa
         const Unlocked unlocked(lock);
         if (former)
             former->StopDevelopment();
-        former.reset(); // it may be the last to hold it
+        former.reset(); // destroyed here, without the lock, if nobody else holds it
         if (document) {
             watch.Start(document->GetFilePath());
             (void)document->LoadProperties(false);
@@ -275,8 +275,8 @@ bool BcLbViewController::IsFormer(const BcLbDocument* document) const
     return !(m_path == (document ? document->GetFilePath() : XpString()));
 }
 
-// Those who pass over pictures quickly don't see that one goes with the name of the next. All others would
-// act on a picture that they don't see.
+// While the user passes over pictures quickly, the former picture may stay under the name of the next. Later,
+// it must go, or the user would act on another picture than the one on the screen.
 void BcLbViewController::DropFormerPictures()
 {
     std::unique_lock lock(m_mutex);
@@ -360,7 +360,7 @@ void BcLbViewController::DevelopPictures()
             XpSharedPtr<BcLbDocument> document = m_document;
             const Unlocked unlocked(lock);
             Develop(*document);
-            document.reset(); // it may be the last to hold it
+            document.reset(); // destroyed here, without the lock, if nobody else holds it
         }
     }
 }

@@ -12,22 +12,22 @@ class BcLbFileWatch;
 
 // The large preview: which file it shows, and how. One thread of its own opens files and watches the one that
 // is shown, a second one develops it when it has been looked at for a moment. So holding down an arrow key
-// only reads previews. A third one takes away the former picture when the next one takes long: nobody must
-// take it for that.
+// only reads previews. A third one removes the former picture when the next one takes long, so that nobody
+// takes it for the next.
 //
 // It follows the view mode: outside the lightbox layout it gives back the memory of the developed picture,
 // and on return it reads the file anew.
 //
-// Any thread may call the methods, which return at once and do nothing without a picture. It goes after the
-// notification manager has stopped, because the models of many windows ask for it. Its lock comes before
-// those of the documents and of that manager.
+// Any thread may call the methods, which return at once. Zooming and scrolling do nothing without a picture.
+// The controller is destroyed after the notification manager has stopped, because the models of many windows
+// ask for it. Its lock is taken before those of the documents and of that manager.
 //
 // These events tell the views, all of them BfLightboxNotifications:
-// BF_NOTIFY_LIGHTBOX_UPDATE              a file was chosen, or an option; or it has no picture after all
+// BF_NOTIFY_LIGHTBOX_UPDATE              a file or an option was chosen, or a development has failed
 // BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED       another document is shown, or none
-// BF_NOTIFY_LIGHTBOX_DOCUMENT_OPENED     after it, when another program has changed the file
+// BF_NOTIFY_LIGHTBOX_DOCUMENT_OPENED     after ITEMS_CHANGED, when another program has changed the file
 // BF_NOTIFY_LIGHTBOX_PREVIEW_READY       the development of a raw file begins
-// BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS  every tenth of it
+// BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS  every tenth of the development
 // BF_NOTIFY_LIGHTBOX_RENDERED            the whole picture is shown
 // BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED        the zoom, or the size of pane or picture
 // BF_NOTIFY_LIGHTBOX_REDRAW              the picture was moved
@@ -41,16 +41,16 @@ public:
 
     // Shows a file; none for an empty path. A file that can't be read gets a document without pictures.
     void SetCurrentFile(const XpString& path);
-    // What is shown; empty when there is nothing, and until the first file is opened. A moment after the last
-    // choice this is the chosen file's document, also when it is still loading.
+    // Returns the document that is shown; empty when there is none, and until the first file is opened. A
+    // moment after SetCurrentFile, it is that of the new file, even if this is still loading.
     XpSharedPtr<BcLbDocument> GetDocument() const;
-    // The program is about to write the user's stars into the current file: its picture stays the same.
+    // Called before the program writes stars into the current file: its picture needn't be loaded again.
     void ExpectOwnWrite();
     // The current file has just been turned, so it is read again.
     void RotateLeft() { ReloadFile(); }
     void RotateRight() { ReloadFile(); }
 
-    // Its disk answers again. Does nothing when the file could be read before.
+    // Called when the disk of the current file answers again. Reads the file if that has failed before.
     void TryAgain();
 
     // In device pixels. Sizes that are not above 0 change nothing.
@@ -66,13 +66,13 @@ public:
     void SetShowHistogram(bool isShown);
     void SetGridMode(int mode);  // 0 none, 1 small, 2 medium, 3 large
     static int GetGridSpacing(); // in image pixels; 0 without a grid
-    // Not when its lines would lie closer than 4 points.
+    // False also when the lines would lie less than 4 device pixels apart.
     bool IsGridVisible() const;
 
-    // The viewer of the settings that are stored in a raw file.
+    // The window with the settings that are stored in a raw file.
     void SetShowParameters(bool isShown);
     bool GetShowParameters() const { return m_isShowingParameters; }
-    bool IsParametersViewShown() const; // and there are any
+    bool IsParametersViewShown() const; // only when there are settings to show
 
     BcLbViewImage* GetImageView() { return &m_imageView; }
 
@@ -106,12 +106,14 @@ private:
     mutable std::mutex m_mutex; // guards what follows
     std::condition_variable m_changed;
     XpString m_path;
-    bool m_isFileNew = false; // or to be read again
+    bool m_isFileNew = false; // m_path is to be opened, perhaps again
     XpSize m_paneSize;
     XpSharedPtr<BcLbDocument> m_document;
-    bool m_isOutOfView = false; // the document, since another layout was chosen: nobody passes over it
+    // Whether another layout has hidden m_document. If another file is chosen then, the picture is removed
+    // without delay.
+    bool m_isOutOfView = false;
     XpSharedPtr<BcLbDocument> m_opening; // empty unless one is being opened
-    Clock::time_point m_chosenAt;        // the path
+    Clock::time_point m_chosenAt;        // when m_path was chosen
     Clock::time_point m_shownSince;
     bool m_isDevelopmentDue = false;
     bool m_isOwnWriteAwaited = false;

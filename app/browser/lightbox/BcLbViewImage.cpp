@@ -43,7 +43,7 @@ void BcLbViewImage::Update(const XpSharedPtr<BfNotification>& notification)
     }
 }
 
-// Until those of the next file are read, the viewer keeps those of the last one, and names them.
+// Until the settings of the next file are read, those of the last one stay, under the name of their file.
 void BcLbViewImage::TakeParameters()
 {
     const XpSharedPtr<BcLbDocument> document = GetDocument();

@@ -9,8 +9,8 @@
 class BcLbDocument;
 
 // The model of the pane with the large preview. Its owner gets BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED,
-// BF_NOTIFY_LIGHTBOX_RENDERED and BF_NOTIFY_LIGHTBOX_REDRAW, and UpdateUI after all that changes the picture.
-// The lightbox controller makes it.
+// BF_NOTIFY_LIGHTBOX_RENDERED and BF_NOTIFY_LIGHTBOX_REDRAW, and UpdateUI after all changes, except when the
+// picture was only moved. The lightbox controller makes it.
 class BcLbViewImage : public IBfNotificationObserver, public BfUIPlug
 {
 public:
@@ -24,7 +24,7 @@ public:
 
     // The settings of the raw file shown last, under that file's name.
     BfDevelopmentParameters GetParameters() const;
-    bool HasParameters() const; // whether there are any, and no other picture is shown
+    bool HasParameters() const; // false when the shown file isn't raw, or there are none
 
 private:
     void TakeParameters();

@@ -7,7 +7,8 @@ namespace {
 
 constexpr std::array steps = {25, 33, 50, 100, 200, 400};
 
-// The crossing of grid lines that is the nearest to the middle of the picture among those that can be seen.
+// Returns the place of the visible grid line that is nearest to the middle of the picture. When none is
+// visible, returns that of the next line after `last`.
 double FindGridLine(xpint32 middle, int spacing, xpint32 first, xpint32 last)
 {
     double line = middle;

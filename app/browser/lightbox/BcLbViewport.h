@@ -14,18 +14,19 @@ struct BcLbLayout
 
     bool operator==(const BcLbLayout&) const = default;
 
-    // The pane's point over the corner of the picture; it may lie outside.
+    // Returns where the picture's upper left corner lies in the pane's coordinates, perhaps outside the pane.
     XpPointTemplate<double> ComputeImageOrigin() const;
-    // Where two lines of a grid cross that moves with the picture, from the image's origin. Lines lie
-    // spacing x the width of `draw` / the width of `area` apart.
+    // Returns a point where two lines of the grid cross, in device pixels from ComputeImageOrigin. The grid
+    // moves with the picture. Its lines lie spacing x the width of `draw` / the width of `area` apart.
     XpPointTemplate<double> ComputeGridStart(int spacing) const;
 };
 
-// The rules of zooming and panning. A value. What changes nothing answers false.
+// The rules of zooming and panning. A value type. The methods return false when they change nothing.
 class BcLbViewport
 {
 public:
-    // The middle of the shown part stays there; with another size of the picture, in proportion.
+    // Both keep the middle of the shown part in the middle of the pane, if the picture reaches far enough. In
+    // a picture of another size, this is the same point in proportion.
     bool SetPaneSize(const XpSize& size);
     bool SetImageSize(const XpSize& size);
 
@@ -35,7 +36,8 @@ public:
     // Small pictures are not enlarged.
     bool FitToWindow();
     bool ActualPixels();
-    // By a step in the pane. Fractions of a pixel add up. Does nothing while the whole picture is shown.
+    // Moves the shown part by device pixels of the pane. Fractions of the picture's pixels add up. Does
+    // nothing while the whole picture is shown.
     bool Scroll(int dx, int dy);
 
     const BcLbLayout& GetLayout() const { return m_layout; }

@@ -13,10 +13,11 @@ namespace {
 
 // Twice the largest place in the grid and in the strip, for dense screens.
 constexpr XpSize sharpSize{408, 324};
-// After that the user looks at something, and doesn't scroll.
+// When the cache hasn't run full for so long, the user has probably stopped scrolling, and free memory is
+// returned to the system.
 constexpr std::chrono::seconds quietTime(1);
 
-// The file itself may be whole.
+// Whether the error may pass, because the cause isn't the file itself.
 bool MayPass(XpResult error)
 {
     constexpr XpResult errors[] = {XpErrFileRead, XpErrFileNotFound, XpErrFileOpenFailed,
@@ -50,7 +51,8 @@ BcPreviewCache::FileState BcPreviewCache::Examine(const XpString& path)
     return state;
 }
 
-// The small one inside the file, if that is enough and there is one.
+// Returns the small picture inside the file, or a sharp one if `isSharp` asks for it or there is no small
+// one. Afterwards, `isSharp` tells which it is.
 BcPreviewCache::Picture BcPreviewCache::ReadPicture(const XpString& path, const std::stop_token& stop,
                                                     bool* isSharp, bool* isDamaged)
 {
@@ -254,11 +256,12 @@ BcPreviewCache::Entry* BcPreviewCache::FindLongestUnused()
 
 void BcPreviewCache::MoveOut(Entry& entry, std::unique_lock<std::mutex>& lock)
 {
-    // When pictures arrive faster than the disk takes them, some are only dropped: so the limit holds.
+    // When pictures arrive faster than the disk takes them, some are only dropped: so memory stays near its
+    // limit.
     const bool isDiskLate = m_memoryBytes > m_memoryLimit / 8 * 9;
     if (entry.preview->isSharp && !entry.swapFile && m_isSwapOn && !isDiskLate)
         WriteToSwap(entry, lock);
-    if (entry.preview.use_count() > 1) // since a moment
+    if (entry.preview.use_count() > 1) // somebody has taken it meanwhile
         return;
     DropFromMemory(entry);
     RemoveIfEmpty(entry);
@@ -274,7 +277,7 @@ void BcPreviewCache::WriteToSwap(Entry& entry, std::unique_lock<std::mutex>& loc
     entry.isBusy = false;
     m_freed.notify_all();
     if (bytes == 0) {
-        m_isSwapOn = false; // the disk is full: nothing that the user must know
+        m_isSwapOn = false; // the disk may be full: nothing that the user must know
         return;
     }
     entry.swapFile = preview.id;

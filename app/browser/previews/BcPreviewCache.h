@@ -15,11 +15,11 @@ struct BcPreview
 {
     XpSharedPtr<const XpPixmapNSImageRGBA8> pixmap;
     bool isSharp = false;
-    uint32_t id = 0; // no other has the same: for views that keep what they made of it
+    uint32_t id = 0; // unique, for views that keep what they have made of the picture
 };
 
 // The pictures of the grid: those used last in memory, more of them on the disk. What somebody holds stays in
-// memory. So only the image loader holds them, while they are on the screen; all others keep weak pointers.
+// memory. So only the image loader holds them for long, while they are on the screen.
 //
 // Any thread may call the methods. The cache lives longer than the browser.
 class BcPreviewCache : public BfSingleInstance<BcPreviewCache>
@@ -28,17 +28,19 @@ public:
     explicit BcPreviewCache(int64_t memoryLimit = int64_t{256} << 20, int64_t swapLimit = int64_t{1} << 30);
     ~BcPreviewCache();
 
-    // The first call answers what is quickly there, such as the small picture inside the file; the next one a
-    // sharp picture. Empty when the file can't be read, or isn't any more because of `stop`; `isDamaged`
-    // tells whether that is the file's fault, and not that of a disk that may read it the next time. Not for
-    // the main thread.
+    // Returns at first what is quickly there, such as the small picture inside the file, and a sharp picture
+    // when called again while that one is in memory. Empty when the file itself is no readable picture:
+    // `isDamaged` tells that, but means nothing after a stop. When the disk fails, or `stop` comes first,
+    // returns the picture from before, if there was one. Not for the main thread.
     XpSharedPtr<const BcPreview> GetPreview(const XpString& path, const std::stop_token& stop = {},
                                             bool* isDamaged = nullptr);
-    // For the picture that the user waits for: what is in memory, sharp or not, unless the file has changed.
-    // Otherwise it is read at once, also when the grid is about to do that, which gives way to everything.
+    // For the picture that the user waits for. Returns what is in memory, sharp or not, unless the file has
+    // changed. Otherwise reads it from the disk at once, even while another thread reads the file for the
+    // grid: that one gives way to others, and takes longer.
     XpSharedPtr<const XpPixmapNSImageRGBA8> GetQuickPicture(const XpString& path,
                                                             const std::stop_token& stop);
-    // The file has changed. What was shown of it lives on until there is something new. Waits for nobody.
+    // Called when the file has changed. The old picture is shown until there is a new one. Doesn't wait for
+    // the disk.
     void Outdate(const XpString& path);
 
 private:
@@ -56,7 +58,8 @@ private:
         XpString path;
         FileState file; // when it was read
         bool isOutdated = false;
-        // Somebody reads the file or writes the picture. Others wait, and the entry stays.
+        // Whether a thread reads the file, or writes the picture to the disk. Others wait, and the entry
+        // isn't removed.
         bool isBusy = false;
         XpSharedPtr<const BcPreview> preview; // empty unless in memory
         uint64_t lastUse = 0;

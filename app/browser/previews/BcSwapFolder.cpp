@@ -43,26 +43,26 @@ bool BcSwapFolder::Open()
     XpDir others(place);
     (void)others.BeginEnum(XpDirEnumDirectories, "");
     while (const XpSharedPtr<XpAbstractFSObj> other = others.GetNextEntry()) {
-        BcSwapFolder left; // if its program is dead: then it goes with this object
+        BcSwapFolder left; // removes the folder at the end of the scope, if its program is dead
         if (left.Lock(temporary, other->GetFullPath()) == XpOK)
             left.m_path = other->GetFullPath();
     }
     const XpString path = MakeTempPath(place);
-    (void)Lock(temporary, path); // without one, others may empty the folder, and pictures are made anew
+    (void)Lock(temporary, path); // if it fails, others may empty the folder, and pictures are made anew
     if (XpMakeDirectories(path) != XpOK)
         return false;
     m_path = path;
     return true;
 }
 
-// Beside the folders, where a home that several computers share has it for all of them.
+// The lock's file lies beside the folders, so that several computers that share a home all see it.
 XpResult BcSwapFolder::Lock(const XpString& temporary, const XpString& path)
 {
     m_lock = std::make_unique<XpProcessLock>("Cache-" + XpGetFileName(path), temporary);
     return m_lock->Lock(false);
 }
 
-// Whatever else somebody may have put there stays.
+// Removes the pictures. Whatever else somebody may have put there stays.
 void BcSwapFolder::Empty()
 {
     XpDir files(m_path);

@@ -6,8 +6,9 @@
 
 #include <memory>
 
-// Pictures of the grid on the disk, by number, in a folder of this object alone. It is there from Open until
-// this object goes. One thread calls the methods; others may read what it has written.
+// Keeps pictures of the grid on the disk, by number, in a folder that only this object uses. The folder
+// exists from Open until the object is destroyed. One thread opens it and writes; any thread may read and
+// remove what was written.
 class BcSwapFolder
 {
 public:
@@ -16,7 +17,7 @@ public:
     BcSwapFolder(const BcSwapFolder&) = delete;
     BcSwapFolder& operator=(const BcSwapFolder&) = delete;
 
-    // Removes what programs that crashed have left. False when there is no place for the folder.
+    // Creates the folder, and removes those of programs that crashed. False when there is no place for it.
     bool Open();
     // The number of bytes on the disk; 0, and no file, when it can't be written.
     int64_t Write(uint32_t number, const XpPixmapNSImageRGBA8& pixmap);

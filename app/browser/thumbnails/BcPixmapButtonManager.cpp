@@ -11,7 +11,7 @@ struct Column
     std::array<const char*, 4> names; // off, on, pressed while off, pressed while on
 };
 
-// Pressed filter buttons don't all look alike.
+// The images of pressed filter buttons follow no common rule. That is intended.
 constexpr Column allColumns[] = {
     {0, 0, {"RateDotSmall", "RateStar", "RateStar", "RateStar"}},
     {2, 1, {"ColorLabel_Red_Off", "ColorLabel_Red_On", "ColorLabel_Red_On", "ColorLabel_Red_On"}},

@@ -9,7 +9,7 @@
 
 namespace {
 
-// The keys are taken once: others may change the items meanwhile, and dates are slow to compare as texts.
+// Takes each key only once, because other threads may change the items meanwhile.
 template <class GetKey, class Less>
 void SortBy(BcThumbnailItems& items, bool isAscending, const GetKey& getKey, const Less& less)
 {

@@ -5,7 +5,7 @@
 // What the menus and the filter bar ask for.
 enum bcFilterCode : xpint32
 {
-    FILTER_NONE = -16, // of stars, names and labels; raw files only stays
+    FILTER_NONE = -16, // ends all filters but FILTER_RAW_ONLY
 
     // Pictures with any of the chosen colours.
     FILTER_LABEL_RED = BC_LABEL_RED,
@@ -41,19 +41,19 @@ enum bcSortKey : xpint32
     SORT_BY_RATING = 7,
 };
 
-// Which pictures are shown. A value.
+// Which pictures are shown. A value type.
 class BcThumbnailFilter
 {
 public:
-    // Changes it by one bcFilterCode. The name belongs to FILTER_MODEL_NAME and FILTER_LENS_NAME; the menu's
-    // text for pictures without one, or an empty one, finds these.
+    // Applies one bcFilterCode, on top of those before. `name` is the camera for FILTER_MODEL_NAME and the
+    // lens for FILTER_LENS_NAME. If it is empty, or the menu's text for "none", pictures without one pass.
     void Apply(xpint32 code, const XpString& name);
     bool Passes(const BcThumbnailItem& item) const;
 
 private:
     bool PassesRating(const BcThumbnailItem& item) const;
 
-    xpint32 m_rating = FILTER_RATING_ANY; // the code in force
+    xpint32 m_rating = FILTER_RATING_ANY; // the one of FILTER_RATING_ANY to FILTER_LENS_NAME that is in force
     xpint32 m_labels = 0;
     bool m_isRawOnly = false;
     XpString m_name;

@@ -81,13 +81,13 @@ XpFileFacts BcThumbnailItem::GetShownFile() const
 
 BcMarks BcThumbnailItem::GetMarks() const
 {
-    int stars = m_starsInFile; // read first: so no later click is taken back below
+    int stars = m_starsInFile; // read first, so that a click made meanwhile isn't undone below
     BcMarks marks;
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
     (void)labels.GetRateAndColor(m_path, &marks.rating, &marks.labels);
     if (stars < 0 || stars == marks.rating)
         return marks;
-    // When the file was read, it may not have been known yet that the stars given last are this picture's.
+    // Stars that still have to go into the file are newer than those that were read from it.
     if (labels.AreStarsDue(m_path))
         (void)m_starsInFile.compare_exchange_strong(stars, marks.rating);
     else
@@ -188,7 +188,7 @@ bool BcThumbnailItem::IsOpenInDocument() const
 XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail(const std::stop_token& stop)
 {
     BcPreviewCache* cache = BfGetPreviewCache();
-    XpSharedPtr<const BcPreview> shown = GetPreview(); // lives until the new one has its place
+    XpSharedPtr<const BcPreview> shown = GetPreview(); // held, to be shown until the new one is there
     if (!cache || !LacksThumbnail(true))
         return shown;
     {
@@ -197,7 +197,7 @@ XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail(const std::stop_toke
     }
     bool isDamaged = false;
     XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path, stop, &isDamaged);
-    const bool isThere = XpIsFile(m_path) || XpIsLink(m_path); // and not on a card that was pulled out
+    const bool isThere = XpIsFile(m_path) || XpIsLink(m_path); // false when its memory card was pulled out
     const bool isBroken = !preview && !stop.stop_requested() && isThere;
     {
         const std::lock_guard lock(m_mutex);

@@ -13,7 +13,8 @@
 
 struct BcPreview;
 
-struct alignas(2) BcMarks // so that every compiler reads and writes both at once
+// The stars and colour labels of a picture.
+struct alignas(2) BcMarks
 {
     xpint8u rating = 0; // 0 to 5 stars
     xpint8u labels = 0; // bits
@@ -31,89 +32,95 @@ struct alignas(2) BcMarks // so that every compiler reads and writes both at onc
 class BcThumbnailItem : public std::enable_shared_from_this<BcThumbnailItem>
 {
 public:
-    // The managers hold the pictures of the marks, and live longer; they may be null.
+    // The managers hold the images of stars and labels. They live while the item is painted, or are null.
     BcThumbnailItem(const XpChosenFile& path, xpint32 folderIndex, const BcPixmapButtonManager* labelButtons,
                     const BcPixmapButtonManager* rateButtons);
     BcThumbnailItem(const BcThumbnailItem&) = delete;
     BcThumbnailItem& operator=(const BcThumbnailItem&) = delete;
 
     const XpString& GetPath() const { return m_path; }
-    const XpChosenFile& GetFile() const { return m_path; } // for jobs, which come to it later
+    // For jobs that use the file later: by then, another memory card may be at its path.
+    const XpChosenFile& GetFile() const { return m_path; }
     const XpString& GetFileName() const { return m_fileName; }
-    // Its place among the files of the folder.
+    // Its place among the files of the folder. A file that came later has that of the one before it, or -1.
     xpint32 GetFolderIndex() const { return m_folderIndex; }
 
-    // Never null; empty until they are read. The texts and their names are those of BcProperties.
+    // Never null; empty while they aren't read. The texts and their names are those of BcProperties.
     XpSharedPtr<const BcProperties> GetProperties() const;
-    // The text of one, empty when it is missing.
+    // Returns the property with one of BcProperties::names; empty when it is missing.
     XpString GetProperty(const char* name) const;
     void SetProperties(XpSharedPtr<const BcProperties> properties);
     // The property "Date taken"; invalid when it is no date.
     XpDateTime GetDateTaken() const;
-    // As it was when it was read. What the user does is for this file, also when another program has renamed
-    // it.
+    // Notes which file the item shows. Stars and labels that the user gives are meant for this file, even if
+    // another program has renamed it since.
     void SetShownFile(const XpFileFacts& file);
 
-    // As they are now: BcLabelInfo keeps them, and the item doesn't. Stars that the picture's file holds come
-    // before those of the folder's label file.
+    // Returns the present stars and labels, which BcLabelInfo keeps. Stars in the picture's own file count
+    // more than those in the folder's label file, unless newer ones are still to be written into it.
     BcMarks GetMarks() const;
     xpint32 GetRating() const { return GetMarks().rating; }
     xpint32 GetLabels() const { return GetMarks().labels; }
-    // For what the user does. BF_NOTIFY_BROWSER_RATING_CHANGED tells of it.
+    // Store what the user has chosen. BF_NOTIFY_BROWSER_RATING_CHANGED tells of it.
     void SetRating(xpint32 rating);
     void SetLabels(xpint32 labels); // bits
-    // By which it is filtered and sorted: the marks that it had when the user chose that. What he clicks
-    // since then doesn't count, so that no picture moves away under the pointer. What others change does.
+    // The marks by which the picture is filtered and sorted: those that it had when the user last chose a
+    // filter or an order. What the user clicks later doesn't count, so that no picture moves away under the
+    // pointer. What other programs change does.
     BcMarks GetFilteredMarks() const;
     BcMarks GetSortedMarks() const;
+    // Updates the filtered and the sorted marks, if the filter or the order is new, or if other programs have
+    // changed the picture's marks.
     void ArrangeMarks(bool isFilterNew, bool isOrderNew);
-    bool AreMarksArranged() const; // and others have changed none since
+    bool AreMarksArranged() const; // false once the marks have changed, other than by the user's clicks
 
     // Turns the picture in its file by a quarter. False when that isn't possible.
     bool RotateLeft() { return Rotate(1); }
     bool RotateRight() { return Rotate(3); }
-    // Whether the file says which side is up, so that this can be changed.
+    // Whether the file says which side is up, and this may be changed.
     bool CanRotate() const;
     // Whether the file is open in the edit layout.
     bool IsOpenInDocument() const;
 
-    // For the image loader. Gets a thumbnail from the preview cache, or a sharper one than before, which may
-    // read the file, and returns it. BF_NOTIFY_BROWSER_THUMBNAIL_LOADED tells of it, and of a file that can't
-    // be read.
+    // Returns at first a thumbnail that is quickly there, and a sharp one when called again. This may read
+    // the file, so it isn't for the main thread. BF_NOTIFY_BROWSER_THUMBNAIL_LOADED tells of a new thumbnail,
+    // and of a file that can't be read.
     XpSharedPtr<const BcPreview> LoadThumbnail(const std::stop_token& stop = {});
-    // Whether that could bring one, or a sharp one.
+    // Whether LoadThumbnail may bring a thumbnail, or with `isSharp` a sharp one, that isn't there yet.
     bool LacksThumbnail(bool isSharp) const;
-    // Has the loader fetch it again, because the file has changed. The old one is shown until then.
+    // Has the thumbnail loaded again, because the file has changed. The old one is shown until then.
     void DropThumbnail();
-    // When the file belongs to another picture now. Nothing of this one is shown any more.
+    // Called when the file name belongs to another picture now: nothing of the former one is shown any more.
     void Forget();
-    // Empty when there is none, or the cache needed its place. Whoever paints it keeps the pointer meanwhile.
+    // Returns the thumbnail; empty when there is none, or when the cache has dropped it to save memory.
+    // Whoever paints it keeps the pointer meanwhile.
     XpSharedPtr<const BcPreview> GetPreview() const;
 
-    // Where the grid draws it: the thumbnail lies in the middle of its place. For the main thread.
+    // The upper left corner of the picture's place, in whose middle the thumbnail lies. For the main thread.
     void SetCellOrigin(const XpPoint& origin) { m_cellOrigin = origin; }
     XpRect GetImageRect() const;
-    bool HitTest(const XpPoint& point) const; // the edges too
+    bool HitTest(const XpPoint& point) const; // whether the thumbnail is there, edges included
     // Changes the star or label at a point of the grid. False when there is none.
     bool ClickButtonAt(const XpPoint& point);
-    // The same by their number. The last star that is lit goes out.
+    // The same for a star or label by its number, from 0. A click on the last lit star takes it away.
     void ClickStar(xpint32 index);
     void ClickLabel(xpint32 label);
 
-    // They only know their places. For the main thread.
+    // The buttons have places and images, but GetMarks tells whether they are lit. For the main thread.
     std::array<CBcPixmapButton, BC_LABEL_COUNT> m_labelButtons;
     std::array<CBcPixmapButton, 5> m_rateButtons;
 
     // The browser and its loaders set these, anybody reads them.
     std::atomic<int64_t> m_fileSize = -1;     // in bytes; -1 when the file can't be examined
-    std::atomic<uint64_t> m_fileNumber = 0;   // by which its disk knows the file; 0 when it has gone
+    std::atomic<uint64_t> m_fileNumber = 0;   // the disk's number for the file; 0 when there is none
     std::atomic<xpint32> m_displayIndex = -1; // its place in the displayed list
     std::atomic<bool> m_bSelected = false;
     std::atomic<bool> m_bCurrent = false;
     std::atomic<bool> m_bBroken = false; // the file can't be read, or isn't a picture
-    std::atomic<bool> m_bPassing = true; // the filter, when it was asked last
+    std::atomic<bool> m_bPassing = true; // whether it passed the filter last time
 
-    std::atomic<bool> m_bListed = true; // false once its file is gone, or another folder is shown
+    // False once its file is gone, another folder is shown, or this one is read again: that makes new items.
+    std::atomic<bool> m_bListed = true;
 
 private:
     bool Rotate(int quarterTurns);
@@ -123,13 +130,15 @@ private:
     const XpString m_fileName;
     const xpint32 m_folderIndex;
 
-    mutable std::atomic<int> m_starsInFile = -1; // or soon; -1 when it has no place for them
+    // The stars in the file, or soon there; -1 when it can't hold any, or hasn't been read.
+    mutable std::atomic<int> m_starsInFile = -1;
 
-    // Held while the user's click changes the marks: nobody may compare them before it is noted.
+    // Held while a click of the user is stored and noted in m_knownMarks: in between, it would look like a
+    // change by another program.
     mutable std::mutex m_arrangementMutex;
     BcMarks m_filteredMarks;
     BcMarks m_sortedMarks;
-    BcMarks m_knownMarks; // when they were arranged, with the user's clicks since then
+    BcMarks m_knownMarks; // from the last ArrangeMarks, with the user's clicks since then
 
     mutable std::mutex m_mutex; // guards what follows
     XpSharedPtr<const BcProperties> m_properties;
@@ -137,9 +146,9 @@ private:
     XpFileFacts m_shownFile;
     XpWeakPtr<const BcPreview> m_preview;
     bool m_isPreviewOutdated = false;
-    bool m_isDamaged = false; // the broken file: looking again is in vain
+    bool m_isDamaged = false; // m_bBroken is the file's own fault, so that reading it again is useless
 
-    XpPoint m_cellOrigin; // the main thread's
+    XpPoint m_cellOrigin; // only used by the main thread
 };
 
 using BcThumbnailItems = std::vector<XpSharedPtr<BcThumbnailItem>>;

@@ -2,7 +2,7 @@
 
 #include "XpTypes.h"
 
-// The measures of the grid, in logical pixels: that of the thumbnail layout, or the strip below the preview.
+// The measures of the thumbnail grid, or of the strip below the large preview, in logical pixels.
 struct BfThumbnailLayout
 {
     bool isStrip;       // all pictures stand in one row
@@ -10,20 +10,20 @@ struct BfThumbnailLayout
     xpint32 imageHeight;
     xpint32 captionWidth;
     xpint32 captionHeight; // of one line
-    xpint32 captionGap;    // between the thumbnail and the first line
+    xpint32 captionGap;    // between the thumbnail's place and the first line
     xpint32 selectedPen;   // width of the frame of a selected picture
     xpint32 currentPen;
-    xpint32 currentGap; // between the thumbnail and its frame
+    xpint32 currentGap; // between the thumbnail's place and the frame
     xpint32 selectedGap;
     xpint32 columnGap;
     xpint32 rowGap;
     xpint32 left; // margins of the grid
     xpint32 top;
-    xpint32 labelOffset;
-    xpint32 starOffset;
+    xpint32 labelOffset; // between the stars and the labels
+    xpint32 starOffset;  // between the caption's left end and the stars
 };
 
-// That of the layout shown last. From any thread.
+// Returns the measures of the layout that was shown last. Any thread may call it.
 const BfThumbnailLayout& BfGetThumbnailLayout();
-// The grid chooses it.
+// Called by the grid when it becomes a strip, or a grid again.
 void BfSetThumbnailLayout(bool isStrip);

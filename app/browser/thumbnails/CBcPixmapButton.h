@@ -4,15 +4,14 @@
 
 class BcPixmapButtonManager;
 
-// A star or colour mark that is painted by its owner, which also tells it of the mouse. A plain record; for
-// the main thread.
+// A star or colour label that its owner paints. A plain record; for the main thread.
 class CBcPixmapButton
 {
 public:
-    // Of kind 0 and 1: a plain switch; 2: one that shows while it is pressed.
+    // Kinds 0 and 1 are plain switches. Kind 2 has images of its own while it is pressed.
     CBcPixmapButton(int kind, int column) : m_kind(kind), m_column(column) {}
 
-    // Takes the size of the manager's picture. The manager lives longer.
+    // Takes the size of the manager's image. The manager must live as long as the button is painted.
     void SetManager(const BcPixmapButtonManager* manager);
     const BcPixmapButtonManager* GetManager() const { return m_manager; }
     void SetPosition(const XpPoint& position) { m_position = position; }

@@ -63,7 +63,7 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
             AddLoadedItem(*item, false);
         break;
     case BF_NOTIFY_BROWSER_RATING_CHANGED:
-        WakeWorker([](Wishes& wishes) { wishes.areMarksNew = true; }, false); // there may be many
+        WakeWorker([](Wishes& wishes) { wishes.areMarksNew = true; }, false); // not urgent: there may be many
         UpdateUI();
         break;
     case BF_NOTIFY_BROWSER_THUMBNAIL_LOADED:
@@ -74,7 +74,7 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
     case BF_NOTIFY_TIME_PREFERENCES_CHANGED:
         UpdateUI();
         break;
-    case BF_NOTIFY_PROGRESS_FINISHED: // also of an export, whose document may have lost its file
+    case BF_NOTIFY_PROGRESS_FINISHED: // also after an export, when the document's own file may have gone
         if (const XpSharedPtr<BfDocument> document = notification->GetDocument();
             document && XpIsFile(document->GetFilePath()))
             AddFile(document->GetFilePath());
@@ -107,7 +107,8 @@ void CBcThumbnailBrowser::SetFolder(const XpString& path)
 void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState state,
                                        const BcThumbnailItems& items)
 {
-    decltype(m_allItems) all; // the former ones go without the lock
+    // Takes the former items in the end: they are destroyed without the lock, unless the caller has it, too.
+    decltype(m_allItems) all;
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
         all.emplace_hint(all.end(), item->GetPath(), item);
     const XpSingleLock lock(&m_listLock);
@@ -180,7 +181,8 @@ void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item
         m_furthestIndex = std::max(m_furthestIndex, item->GetFolderIndex());
         const size_t count = m_loadedItems.size();
         isUrgent = count == m_allItems.size() || count == firstScreen;
-        // They push those away that the user works with: better a few times than ten times a second.
+        // Pictures that arrive between others push away those that the user works with. So they are held back
+        // until the list has doubled, instead of being displayed ten times a second.
         isHeldBack = !isUrgent && !isNewFile && IsCatchingUp() && count < 2 * m_readyCount;
         if (!isHeldBack)
             m_readyCount = count;
@@ -195,7 +197,7 @@ void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
     UpdateUI();
 }
 
-// When its disk had failed, and answers again.
+// Called when an item has got a thumbnail. If its disk had failed before, what is missing can be read now.
 void CBcThumbnailBrowser::ReadWhatIsMissing(BcThumbnailItem& item)
 {
     if (!item.GetPreview())
@@ -208,7 +210,7 @@ void CBcThumbnailBrowser::ReadWhatIsMissing(BcThumbnailItem& item)
     WakeWorker([](Wishes& wishes) { wishes.isListChanged = wishes.isSummaryChanged = true; });
 }
 
-// That of a file in the browsed folder, which may be a new one; null for other files.
+// Returns the item of a file in the browsed folder, and makes one for a new file. It is null for other files.
 CBcThumbnailBrowser::WrittenItem CBcThumbnailBrowser::FindItem(const XpString& path,
                                                                const std::stop_token& stop)
 {
@@ -219,7 +221,7 @@ CBcThumbnailBrowser::WrittenItem CBcThumbnailBrowser::FindItem(const XpString& p
     const auto place = m_allItems.lower_bound(path);
     if (place != m_allItems.end() && place->first == path)
         return {place->second, false};
-    // Behind those that come before it when the folder is read again.
+    // It gets the index of the file before it, which it will follow when the folder is read again.
     const xpint32 folderIndex = place == m_allItems.begin() ? -1 : std::prev(place)->second->GetFolderIndex();
     const auto item = std::make_shared<BcThumbnailItem>(XpChosenFile(path, m_folderMark), folderIndex,
                                                         &m_labelButtonImages, &m_rateButtonImages);
@@ -257,7 +259,7 @@ void CBcThumbnailBrowser::AddFile(const XpString& path, const XpString& original
     });
 }
 
-// What other programs do
+// Following what other programs do in the folder
 
 void CBcThumbnailBrowser::ReadAgain(const XpString& folder, const std::stop_token& stop)
 {
@@ -284,9 +286,10 @@ void CBcThumbnailBrowser::FollowFolder(const BcFolderContent& content, const std
         if (names.empty())
             FollowFiles(content.folder, {}, stop);
     }
-    // Whoever renames files may be in the middle of it: a name that nobody has just then isn't gone.
+    // Wait only hands on these names when the changes pause: while another program renames files, one may
+    // have no name for a moment, and isn't gone.
     while (auto changes = content.watch->Wait(stop, std::exchange(names, {}))) {
-        std::erase_if(changes->names, XpIsHiddenName); // a file that is being written has another name later
+        std::erase_if(changes->names, XpIsHiddenName); // unfinished files, which get their real names later
         if (!changes->names.empty() || changes->mustReadAgain)
             FollowFiles(content.folder, changes->names, stop);
         if (changes->mustReadAgain)
@@ -325,7 +328,7 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
             if (written[i].isNew)
                 AddLoadedItem(written[i].item, true);
         });
-    if (!written.empty()) // perhaps of another camera
+    if (!written.empty()) // perhaps from a camera that isn't listed yet
         WakeWorker([&](Wishes& wishes) {
             wishes.isSummaryChanged = true;
             wishes.isListChanged |= std::ranges::any_of(written, &WrittenItem::isRenamed);
@@ -343,13 +346,14 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
                 wishes.areFilesLost = wishes.isListChanged = wishes.isSummaryChanged = true;
             });
     };
-    if (!gone.empty()) // or pictures would move away that the user has marked
+    if (!gone.empty()) // without this test, each change would list all pictures anew
         BfCallOnMainThread(forget);
     WakeWorker([](Wishes& wishes) { wishes.areMarksNew = true; }); // some files hold their stars themselves
 }
 
-// Looks what has become of files. One that has the name of another picture now must not be taken for that,
-// however long it takes to read it.
+// Finds out what has become of the files with these names, and puts those that have gone into `gone`. An item
+// whose name belongs to another picture now forgets the former one at once, as it may take long to read the
+// new one.
 std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(const XpString& folder,
                                                                              const std::set<XpString>& names,
                                                                              const std::stop_token& stop,
@@ -364,8 +368,8 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
     const auto isSameFile = [](const auto& a, const auto& b) {
         return a.has_value() == b.has_value() && (!a || a->number == b->number);
     };
-    // Twice or more often, until all stay where they are: one that is getting its new name just then could be
-    // missed under both.
+    // Looks again until nothing has changed since the look before: a file that is just being renamed could be
+    // missed under both names.
     constexpr int mostLooks = 20;
     std::vector<std::optional<XpFileFacts>> files;
     for (int look = 0; look < mostLooks; ++look) {
@@ -382,7 +386,7 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
                 files[i].reset();
     }
 
-    std::map<uint64_t, XpSharedPtr<BcThumbnailItem>> known; // the pictures that were there
+    std::map<uint64_t, XpSharedPtr<BcThumbnailItem>> known; // the listed pictures, by file number
     {
         const XpSingleLock lock(&m_listLock);
         for (const auto& [path, item] : m_allItems)
@@ -425,8 +429,7 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
     return written;
 }
 
-// With the list lock held, by whoever lists the pictures anew: those that are there under other names can be
-// selected instead then.
+// With the list lock held, just before a new list is made: then the selection can pass to renamed pictures.
 void CBcThumbnailBrowser::ForgetLostFiles()
 {
     BcThumbnailItems removed;

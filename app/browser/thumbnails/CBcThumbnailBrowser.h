@@ -24,7 +24,7 @@ enum bcFolderState : xpint32
     BC_FOLDER_MISSING,
 };
 
-// For the empty view, and the counts of the filter bar.
+// How far a folder is loaded: for the text of an empty view, and the counts in the filter bar.
 struct BcFolderStatus
 {
     bcFolderState state = BC_FOLDER_NONE;
@@ -41,18 +41,18 @@ struct BcBrowserState
     BcFolderStatus folder;
     bool isAnySelected = false;
     unsigned arrangement = 0;  // another number after each change of the filter or the order
-    bool isCatchingUp = false; // pictures come between others of the folder
+    bool isCatchingUp = false; // new pictures now come between others, not behind them
 };
 
-// The model of the thumbnail grid: the pictures of a folder, those that pass the filter in their order, the
-// selection and the current picture, and what the user does to their files. It follows what other programs do
-// to them meanwhile.
+// The model of the thumbnail grid: the pictures of a folder, the sorted list of those that pass the filter,
+// the selection and the current picture, and what the user does to the files. It also follows what other
+// programs do to them.
 //
-// The grid owns it, until ReleaseViewPeer. Any thread may call the methods, but only the main thread changes
-// the selection and calls what works on files. A worker of its own filters and sorts.
+// The grid owns it, until ReleaseViewPeer. Any thread may call the methods, but only the main thread those
+// that change the selection or the selected files. A thread of its own, the worker, filters and sorts.
 //
-// The owner gets, on any thread and never to be waited for: BF_NOTIFY_BROWSER_LIST_CHANGED while pictures
-// arrive, BF_NOTIFY_BROWSER_FOLDER_CHANGED when there is another displayed list,
+// The owner gets these notifications on any thread, and nobody waits for it: BF_NOTIFY_BROWSER_LIST_CHANGED
+// when pictures have come or gone, BF_NOTIFY_BROWSER_FOLDER_CHANGED when there may be another displayed list,
 // BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED, BF_NOTIFY_BROWSER_CLEARED when the items go, and
 // BF_NOTIFY_BROWSER_PROPERTIES_LOAD_STARTED and _FINISHED.
 class CBcThumbnailBrowser : public IBfNotificationObserver,
@@ -65,25 +65,27 @@ public:
 
     void Update(const XpSharedPtr<BfNotification>& notification) override;
 
-    // Shows a folder; none for an empty path. The folder controller has it called.
+    // Shows a folder, or none for an empty path. The folder controller asks for it with
+    // BF_NOTIFY_BROWSER_FOLDER_REQUESTED.
     void SetFolder(const XpString& path);
     XpString GetFolder() const;
     BcFolderStatus GetFolderStatus() const;
-    // Reads the folder again if files have come or gone. Some disks don't tell.
+    // Reads the folder again if files have come or gone, because some disks don't report that.
     void LookAgain();
-    // For whoever has written a file: shows it, if it is a picture in the browsed folder. Reads the file.
-    // Where the one that it was made of is selected, the new one is from now on.
+    // Called after the program has written a file: shows it, if it is a picture in the browsed folder. Reads
+    // the file. If `original`, from which it was made, is selected, the new one is selected instead.
     void AddFile(const XpString& path, const XpString& original = {});
 
-    // While the user's hand is at work, what is shown stays where it is: what other programs do comes in
-    // later, or as soon as he changes the list himself. A folder that is read in its own order goes on to
-    // appear.
+    // With true, the pictures keep their places, because the user is about to click or drag one. Changes by
+    // other programs then wait for a call with false, or until the user changes the list. In the folder's own
+    // order, nothing waits while the folder loads, unless new pictures come between the others
+    // (IsCatchingUp).
     void KeepStill(bool isStill);
 
-    // The part of the displayed list that the grid shows. The last one belongs to it. Never waits.
+    // Sets the part of the displayed list that is on the screen; the last one belongs to it. Never waits.
     void SetVisibleRange(xpint32 first, xpint32 last) { m_imageLoader.SetVisibleRange(first, last); }
 
-    // For a view that must not wait: false while another thread changes the lists.
+    // For views, which must not wait: returns false while another thread uses the lists.
     bool TryGetState(BcBrowserState* state) const;
 
     // The displayed list as it is now. It never changes: the next one is another object. Not null.
@@ -91,46 +93,47 @@ public:
     xpint32 GetItemCount() const;
     XpSharedPtr<BcThumbnailItem> GetItem(xpint32 index) const; // empty when the index is out of range
 
-    // The codes of bcFilterCode are applied in their order. For FILTER_MODEL_NAME and FILTER_LENS_NAME with
-    // the name to look for.
+    // Applies a bcFilterCode, on top of those before (BcThumbnailFilter::Apply).
     void SetFilter(xpint32 code, const XpString& name = {});
     void ClearFilter() { SetFilter(FILTER_NONE); }
-    void ShowAll(); // not only raw files either
+    void ShowAll(); // ends FILTER_RAW_ONLY, too
     void SetSortKey(xpint32 sortKey);
     void SetSortAscending(bool isAscending);
     xpint32 GetSortKey() const { return m_sortKey; }
     bool IsSortAscending() const { return m_isSortAscending; }
 
-    // The selected items, in the order of selecting. They are marked as selected, and no others are. None for
-    // a moment when another program has taken away what was selected: nobody can mean the next one yet.
+    // Returns the selected items, in the order in which they were selected. Empty for a moment after another
+    // program has removed all that was selected: the user can't know yet what is selected instead.
     BcThumbnailItems GetSelectedItems() const;
-    // While nobody sees the others, only the current one is selected, whatever is asked for.
+    // With true, only the current item can be selected, because the user doesn't see the others.
     void SelectOnlyCurrent(bool isOnly);
     XpSharedPtr<BcThumbnailItem> GetLastSelectedItem() const; // empty when there is none
-    // The current one is one of them: the first, if none is given. Does nothing when none is displayed.
+    // Selects the displayed ones of these items; does nothing when there are none. `current` must be one of
+    // them; if it is empty, the first one becomes current.
     void SetSelection(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current = {});
-    // False when it is selected already, or not displayed.
+    // False when it is selected already, or can't be selected.
     bool AddToSelection(const XpSharedPtr<BcThumbnailItem>& item);
     void RemoveFromSelection(const XpSharedPtr<BcThumbnailItem>& item);
-    void RemoveLastSelected(); // a single one stays
+    void RemoveLastSelected(); // but never the only one
     void ClearSelection();
     void DeselectAllButCurrent();
     bool IsRawSelected() const { return m_isRawSelected; } // at least one
 
     // The item shown in the preview and the information bar. Empty when nothing is displayed, and while the
-    // folder is read again until it is there.
+    // picture that was current before, or open in the edit layout, is still to be read.
     XpSharedPtr<BcThumbnailItem> GetCurrentItem() const;
     xpint32 GetCurrentIndex() const; // -1 when there is none
-    // For what the user is about to do to it: it stays current, whatever arrives while the folder loads.
-    // Empty when nothing is selected.
+    // Returns the current item for something that the user is about to do with it; empty when nothing is
+    // selected. The item then stays current, whatever arrives while the folder loads.
     XpSharedPtr<BcThumbnailItem> ChooseCurrentItem();
-    // Also makes it the only selected one. A negative index stands for none; one behind the list does
-    // nothing.
+    // Makes an item current, and the only selected one. A negative index stands for none. Does nothing when
+    // the index is beyond the end of the list.
     void SetCurrentItem(xpint32 index);
-    // For the picture of the edit layout that the user leaves: it becomes current as soon as its folder is
-    // there, unless he has chosen one in this folder.
+    // Called with the path of the picture that was open in the edit layout when the user leaves it. It
+    // becomes current as soon as it is read, unless a filter hides it, or the user has already chosen another
+    // picture of its folder.
     void ReturnFrom(const XpString& path);
-    // For a lightbox that has just appeared. Later the browser tells it each time.
+    // Shows the current item in a lightbox that has just appeared. Later, the browser does this by itself.
     void ShowCurrentItem();
 
     // These work on the selected items, and tell the user what they couldn't do.
@@ -139,15 +142,14 @@ public:
     void RotateSelectedItems(int direction); // 1 counter-clockwise, 3 clockwise
     bool IsRotating() const { return m_bRotating; }
     void ApplyRatingToSelection(xpint32 rating);
-    // One of bcColorLabel. What all have is taken away.
+    // Gives the selection a bcColorLabel, or removes it if all have it. BC_LABEL_NONE removes all labels.
     void ToggleLabelOnSelection(xpint32 label);
-    // Has their thumbnails loaded again, because their files have changed.
+    // Has the thumbnails of the selected items loaded again, because their files have changed.
     void ClearSelectionThumbnails();
-    // For items whose files were moved to another folder.
+    // Called for items whose files the program has deleted, or moved to another folder.
     void RemoveItems(const BcThumbnailItems& items);
 
-    // For the filter menus: the cameras and lenses of the folder's pictures, in the order in which they were
-    // met.
+    // For the filter menus: the cameras and lenses of the folder's pictures, in the order of their loading.
     std::vector<XpString> GetModelNames() const;
     std::vector<XpString> GetLensNames() const;
 
@@ -163,26 +165,26 @@ private:
         xpint32 code;
         XpString name;
     };
-    // Of a file that was written.
+    // The item of a file that was written.
     struct WrittenItem
     {
         XpSharedPtr<BcThumbnailItem> item;
-        bool isNew = false;     // in the folder
-        bool isRenamed = false; // to the name of another picture
+        bool isNew = false;     // whether the folder had no such file before
+        bool isRenamed = false; // whether another listed picture has got this name
     };
     // What the worker has to do.
     struct Wishes
     {
         std::vector<FilterChange> filterChanges;
         bool isOrderChanged = false;
-        bool isListChanged = false;    // pictures have arrived
-        bool areMarksNew = false;      // of some pictures
-        bool areFilesLost = false;     // m_lostFiles
-        bool isSummaryChanged = false; // pictures have gone
+        bool isListChanged = false;    // the loaded pictures are to be filtered anew
+        bool areMarksNew = false;      // stars or labels may have changed
+        bool areFilesLost = false;     // the items of m_lostFiles are to go
+        bool isSummaryChanged = false; // the cameras and lenses are to be listed anew
         bool isOwnWork = false;        // the user has opened a folder, or written or removed files
         bool isUrgent = false;
-        bool hasWaited = false; // until the hand rested, though it may move again by now
-        std::optional<Clock::time_point> since;
+        bool hasWaited = false;                 // for KeepStill(false), and needn't wait again
+        std::optional<Clock::time_point> since; // when the first of these came; empty when there are none
 
         bool IsByUser() const { return !filterChanges.empty() || isOrderChanged || isOwnWork; }
         bool CanWait() const
@@ -232,45 +234,50 @@ private:
     static bool IsLightboxEmpty();
     void TellOwner(bfNotificationCode code) const;
 
-    // Held while the lightbox is told the current item, so that no former one comes last. Comes before all
-    // other locks.
+    // Held while the lightbox is told which item is current, so that two threads can't do that in the wrong
+    // order. Locked before all other locks.
     std::mutex m_showMutex;
 
     const BcPixmapButtonManager m_labelButtonImages{2};
     const BcPixmapButtonManager m_rateButtonImages{0};
 
-    // Guards the lists. It is only held for moments: never while a file is read, or while anybody outside is
-    // called. All other items are among m_allItems, and the selected and the current one among the displayed
-    // ones.
+    // Guards the lists. It is only held for moments: never while a file is read, a notification is sent or
+    // the lightbox is called. m_allItems has all items of the folder. The selected and the current one are
+    // always displayed.
     mutable XpCriticalSection m_listLock;
     XpString m_folder;
-    XpString m_folderMark; // from XpGetFolderMark; empty until it is listed
+    XpString m_folderMark; // from XpGetFolderMark; empty until the folder is listed
     bcFolderState m_folderState = BC_FOLDER_NONE;
     std::map<XpString, XpSharedPtr<BcThumbnailItem>, InFolderOrder> m_allItems; // by path
-    std::set<XpString> m_lostFiles;                                             // their items are still to go
+    // The paths of files that have gone, but whose items are still listed.
+    std::set<XpString> m_lostFiles;
     BcThumbnailItems m_loadedItems;
-    size_t m_readyCount = 0;      // of these; the others aren't displayed yet
-    xpint32 m_furthestIndex = -1; // of these, in the folder
+    size_t m_readyCount = 0;      // so many of m_loadedItems may be displayed
+    xpint32 m_furthestIndex = -1; // the highest folder index in m_loadedItems
     XpSharedPtr<const BcThumbnailItems> m_displayedItems = std::make_shared<const BcThumbnailItems>();
     unsigned m_arrangement = 0;
     BcThumbnailItems m_selectedItems;
     XpSharedPtr<BcThumbnailItem> m_currentItem;
     bool m_isOnlyCurrentSelected = false;
-    // Items and those that are to be selected instead, once they are read.
+    // Items, each with its successor: the file that was made from it, or its own file under a new name. Once
+    // the successor is read, it is selected instead of the item.
     std::vector<std::pair<XpSharedPtr<BcThumbnailItem>, XpSharedPtr<BcThumbnailItem>>> m_successors;
-    // Until then the first one is current, whatever arrives while the folder loads, unless another is
-    // awaited.
+    // Whether the current item stays current, because the user has chosen it or the folder is read. Until
+    // then, the first displayed item is current, unless another is awaited (FindAwaited).
     bool m_isCurrentChosen = false;
-    XpWeakPtr<BcThumbnailItem> m_formerItem; // that was current until then, without being chosen
+    // The item that was current until m_formerTime, when one that arrived took its place. For a moment, the
+    // user still means this one.
+    XpWeakPtr<BcThumbnailItem> m_formerItem;
     Clock::time_point m_formerTime;
     Clock::time_point m_lossTime; // when another program took away all that was selected
-    // What was selected when the list was emptied: by a filter, or because the folder is read again.
+    // What to select once it is displayed: what was selected when the list became empty, or the picture of
+    // the edit layout.
     XpString m_lastCurrentPath;
     std::set<XpString> m_lastSelectedPaths; // with the current one
-    XpString m_lastSelectedMark;            // of their folder: another card has the same names
+    XpString m_lastSelectedMark;            // the folder's mark: another card may have the same names
     XpString m_editedPath;                  // from ReturnFrom, until its folder is listed
     bool m_hasUserChosen = false;           // a picture of this folder
-    bool m_isCurrentNew = false;            // and still to be announced
+    bool m_isCurrentNew = false;            // whether a change of m_currentItem is still to be announced
     std::vector<XpString> m_modelNames;
     std::vector<XpString> m_lensNames;
 
@@ -281,7 +288,7 @@ private:
 
     std::atomic<xpint32> m_sortKey = SORT_BY_FOLDER;
     std::atomic<bool> m_isSortAscending = true;
-    BcThumbnailFilter m_filter; // the worker's own
+    BcThumbnailFilter m_filter; // only used by the worker
     std::mutex m_wishMutex;     // guards the next three
     Wishes m_wishes;
     bool m_isStill = false;
@@ -292,11 +299,12 @@ private:
     CBcDBManager m_dbManager;
     CBcThumbnailImageLoader m_imageLoader;
     CBcThumbnailPropertyLoader m_propertyLoader{*this, m_dbManager};
-    BcLatestJob m_watching; // of the folder; ends before the rest goes, as does the next one
+    // The last members: their jobs end before the others are destroyed.
+    BcLatestJob m_watching;
     BcLatestJob m_looking;
 };
 
-inline CBcThumbnailBrowser* BfGetThumbnailBrowser() // null before there is a grid
+inline CBcThumbnailBrowser* BfGetThumbnailBrowser() // null while there is no grid
 {
     return CBcThumbnailBrowser::GetInstance();
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-// While a folder loads, its pictures are sorted in as often as that.
+// How often new pictures are sorted in while a folder loads.
 constexpr auto loadingPeriod = std::chrono::milliseconds(100);
 
 bool IsSelected(const XpSharedPtr<BcThumbnailItem>& item)
@@ -23,7 +23,7 @@ void CBcThumbnailBrowser::SetFilter(xpint32 code, const XpString& name)
 
 void CBcThumbnailBrowser::ShowAll()
 {
-    // Both at once: what is shown between them would become current.
+    // Both in one step: otherwise, a picture that is only shown in between could become current.
     WakeWorker([](Wishes& wishes) {
         for (const xpint32 code : {FILTER_NONE, FILTER_RAW_OFF})
             wishes.filterChanges.push_back({code, ""});
@@ -54,8 +54,8 @@ void CBcThumbnailBrowser::WakeWorker(const std::function<void(Wishes&)>& wish, b
         m_wished.notify_one();
 }
 
-// The last picture has come between others, as those do that were passed over for an awaited one. That
-// disturbs nobody until there is a current one, which may be among them.
+// Whether the picture loaded last belongs between others, as those do that were passed over for an awaited
+// one. False while there is no current picture, because until then this disturbs nobody.
 bool CBcThumbnailBrowser::IsCatchingUp() const
 {
     const XpSingleLock lock(&m_listLock);
@@ -65,7 +65,7 @@ bool CBcThumbnailBrowser::IsCatchingUp() const
 
 void CBcThumbnailBrowser::KeepStill(bool isStill)
 {
-    // Pictures that are read come behind the others then, and move none.
+    // In this order, newly loaded pictures mostly come behind the others, and then move none.
     if (m_sortKey == SORT_BY_FOLDER)
         isStill &= GetFolderStatus().state != BC_FOLDER_LOADING || IsCatchingUp();
     const std::lock_guard lock(m_wishMutex);
@@ -99,7 +99,8 @@ void CBcThumbnailBrowser::FilterSortWorker()
     }
 }
 
-// False when others than the user have changed them, or they were found for pictures with other names.
+// False when stars or labels have changed, other than by the user's clicks: another program has written them,
+// or BcLabelInfo has found out that they belong to a picture with another name.
 bool CBcThumbnailBrowser::AreMarksArranged() const
 {
     BcThumbnailItems items;
@@ -129,13 +130,13 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
                     ? BcThumbnailItems(m_loadedItems.begin(), m_loadedItems.begin() + ptrdiff_t(readyCount))
                     : *m_displayedItems;
     }
-    // First of all: what changes from now on is told, and compared with these.
+    // First: if marks change later, the worker wakes again, and compares them with those noted here.
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
         item->ArrangeMarks(isFilterNew, wishes.isOrderChanged);
     if (isFilterNeeded) {
         for (const XpSharedPtr<BcThumbnailItem>& item : items)
             item->m_bPassing = m_filter.Passes(*item);
-        // Without another filter, they are only left out when it is sure who is selected.
+        // With the old filter, InstallDisplayedItems drops what doesn't pass: it knows what is selected.
         if (isFilterNew)
             std::erase_if(items, [](const auto& item) { return !item->m_bPassing; });
     }
@@ -153,9 +154,9 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
         TellOwner(BF_NOTIFY_BROWSER_LIST_CHANGED);
 }
 
-// With the list lock held. Whatever changes the list comes here, and only here is said what is current and
-// selected afterwards. Items that have gone are left out, and so are those that no longer pass the filter,
-// unless they are selected: the next key must meet what the user sees.
+// With the list lock held. Every new displayed list is installed here, which decides what is current and
+// selected in it. Items whose files have gone are left out, and so are those that no longer pass the filter,
+// unless they are selected: the next key must reach what the user sees.
 void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
 {
     SelectSuccessors(items);
@@ -170,7 +171,7 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
     if (m_displayedItems->empty())
         RememberSelection();
     const bool isRead = m_folderState == BC_FOLDER_LOADED;
-    // Until then the lightbox shows the same one, and not each that comes first for a moment.
+    // While the folder loads, the lightbox keeps its picture, and doesn't show each new first one.
     const bool isShown = m_currentItem && !isRead && BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX;
     if (former->empty() || !(m_isCurrentChosen || isShown)) {
         const XpSharedPtr<BcThumbnailItem> seen = m_currentItem;
@@ -185,13 +186,14 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
     m_isCurrentChosen |= isRead;
 }
 
-// With the list lock held. The developed picture takes the place of the one from the camera, for whoever goes
-// on with what is selected.
+// With the list lock held. Replaces selected items by their successors, such as the picture from the camera
+// by the developed one.
 void CBcThumbnailBrowser::SelectSuccessors(const BcThumbnailItems& items)
 {
     if (m_successors.empty())
         return;
-    // All at once: one may have got the name of another one that isn't read under its own yet.
+    // All at once, when the last one is read: where names were exchanged, an item may be a successor and have
+    // one itself.
     const std::set<XpSharedPtr<BcThumbnailItem>> read(items.begin(), items.end());
     const bool isWaiting = std::ranges::any_of(m_successors, [&](const auto& each) {
         return IsSelected(each.first) && each.second->m_bListed && !read.contains(each.second);
@@ -210,8 +212,8 @@ void CBcThumbnailBrowser::SelectSuccessors(const BcThumbnailItems& items)
     Select(std::move(selected), follow(m_currentItem));
 }
 
-// With the list lock held. But whoever selects a picture by its old name, which is shown until all new ones
-// are read, still means the renamed one.
+// With the list lock held. Forgets all successors but those of items that are still listed under names that
+// have gone: whoever selects such an item means the renamed picture.
 void CBcThumbnailBrowser::ForgetSuccessors()
 {
     std::erase_if(m_successors, [](const auto& each) {
@@ -220,12 +222,12 @@ void CBcThumbnailBrowser::ForgetSuccessors()
     });
 }
 
-// With the list lock held. For when the list is no longer empty. The picture that followed a deleted one in
-// the folder stands for it.
+// With the list lock held, when the displayed list has become empty: notes what to select as soon as it is
+// filled again. If the current file was deleted, that is the next one in the folder, or the last.
 void CBcThumbnailBrowser::RememberSelection()
 {
     if (!m_currentItem || !m_isCurrentChosen)
-        return; // the former one still counts
+        return; // what was noted before still counts
     m_lastSelectedPaths.clear();
     auto place = m_allItems.lower_bound(m_currentItem->GetPath());
     if (m_allItems.empty())
@@ -240,9 +242,9 @@ void CBcThumbnailBrowser::RememberSelection()
             m_lastSelectedPaths.insert(item->GetPath());
 }
 
-// With the list lock held. What was selected when the list was emptied is selected again, as soon as the
-// current one is there. Until then there is none: a key would meet another picture. Without all that, the
-// first one is current.
+// With the list lock held. What was selected when the list was emptied is selected again, as soon as the item
+// that was current is there. Until then, no item is current, so that no key reaches another picture. If there
+// is nothing to wait for, the first item becomes current.
 void CBcThumbnailBrowser::SelectAtBeginning()
 {
     BcThumbnailItems selected;
@@ -261,7 +263,8 @@ void CBcThumbnailBrowser::SelectAtBeginning()
     Select(std::move(selected), current);
 }
 
-// The picture that becomes current as soon as it is read, unless the filter hides it.
+// Returns the awaited picture, which becomes current as soon as it is read. Null when there is none, or the
+// filter hides it.
 XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::FindAwaited() const
 {
     const XpSingleLock lock(&m_listLock);
@@ -271,9 +274,9 @@ XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::FindAwaited() const
     return found != m_allItems.end() && found->second->m_bPassing ? found->second : nullptr;
 }
 
-// With the list lock held. The current one stays current while it is displayed. When its file has gone, the
-// first one that was selected with it takes its place, or else the one that followed it, or the last one.
-// When another filter hides it, the first one does.
+// With the list lock held. The current item stays current while it is displayed. When its file has gone, the
+// first of the other selected items takes its place, or else the item that followed it, or the last one. When
+// a filter hides it, the first item does.
 void CBcThumbnailBrowser::SelectWhatIsLeft(const BcThumbnailItems& former)
 {
     const auto isDisplayed = [](const auto& item) { return item->m_displayIndex >= 0; };
@@ -283,7 +286,7 @@ void CBcThumbnailBrowser::SelectWhatIsLeft(const BcThumbnailItems& former)
     XpSharedPtr<BcThumbnailItem> current = m_currentItem;
     if (!current || !isDisplayed(current)) {
         const bool isGone = current && !current->m_bListed;
-        // Not by its place: others may have come before it.
+        // Looks for the item, and not at its index: others may have come before it.
         const auto next = std::find_if(std::ranges::find(former, current), former.end(), isDisplayed);
         const auto last = std::find_if(former.rbegin(), former.rend(), isDisplayed);
         if (isGone && !selected.empty())
@@ -337,7 +340,7 @@ void CBcThumbnailBrowser::AddNames(const BcThumbnailItem& item)
     add(m_lensNames, item.GetProperty("Lens Name"));
 }
 
-// Those of the pictures that are left.
+// Lists the cameras and lenses of the pictures that are there now.
 void CBcThumbnailBrowser::UpdateNames()
 {
     {

@@ -66,7 +66,7 @@ bcProblem Rotate(BcThumbnailItem& item, int direction)
     return isRotated ? BC_PROBLEM_NONE : BC_PROBLEM_NOT_SAVED;
 }
 
-// The message for all that lies there; empty when it can be deleted.
+// Returns a message that says why nothing in the folder can be deleted; empty when files can be deleted.
 XpString FindObstacleToDeletion(const XpString& folder, bool toTrash)
 {
     if (XpIsDirectoryProtected(folder))
@@ -82,7 +82,7 @@ struct Outcome
     BcProblems problems;
 };
 
-// Several at once. Those before which the user has stopped it are in neither list.
+// Works on several items at once. Those that weren't begun when the user stopped it are in neither list.
 Outcome DoWithEach(const BcThumbnailItems& items, const char* title,
                    const std::function<bcProblem(BcThumbnailItem&)>& act)
 {
@@ -132,17 +132,17 @@ void CBcThumbnailBrowser::RemoveItems(const BcThumbnailItems& items)
         const XpSingleLock lock(&m_listLock);
         TakeFromLists(items);
         InstallDisplayedItems(*m_displayedItems);
-        m_lossTime = {}; // the user goes on with the next one
+        m_lossTime = {}; // the user has removed them, and may go on at once
     }
     AnnounceCurrentItem();
-    const bool isLoading = GetFolderStatus().state == BC_FOLDER_LOADING; // that may have been the last ones
+    const bool isLoading = GetFolderStatus().state == BC_FOLDER_LOADING; // the folder may be complete now
     WakeWorker([=](Wishes& wishes) {
         wishes.isSummaryChanged = wishes.isOwnWork = true;
         wishes.isListChanged |= isLoading;
     });
 }
 
-// With the list lock held. They go from the displayed ones when these are installed the next time.
+// With the list lock held. The displayed list keeps these items until the next InstallDisplayedItems.
 void CBcThumbnailBrowser::TakeFromLists(const BcThumbnailItems& removed)
 {
     for (const XpSharedPtr<BcThumbnailItem>& item : removed)

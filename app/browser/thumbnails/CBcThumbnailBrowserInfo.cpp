@@ -6,7 +6,7 @@
 
 namespace {
 
-// From one picture to the next.
+// The distance from one picture to the next.
 XpSize GetPitch(const BfThumbnailLayout& layout)
 {
     return {layout.imageWidth + layout.columnGap, layout.imageHeight + layout.rowGap};

@@ -2,12 +2,12 @@
 
 #include "XpGeometry.h"
 
-// Where the thumbnails lie in the grid, which is as wide as its view, or in the strip, which has all in one
-// row: from the size of the view, the number of pictures and BfThumbnailLayout. A value.
+// Where the thumbnails lie in the grid, which has as many columns as fit into its view, or in the strip,
+// which has all of them in one row. A value type.
 class CBcThumbnailBrowserInfo
 {
 public:
-    // An empty one has its last before its first.
+    // `last` belongs to the range. In an empty range, it is less than `first`.
     struct Range
     {
         xpint32 first;
@@ -28,7 +28,7 @@ public:
     XpRect GetCell(xpint32 index) const;
     // The pictures whose cells reach into an area. In the grid these are whole rows.
     Range GetRange(const XpRect& area) const;
-    // The picture at a point of its column, from its row's upper edge to the next row; -1 when there is none.
+    // The picture whose thumbnail, or the space below it, is at a point; -1 for none, as between two columns.
     xpint32 FindIndex(const XpPoint& point) const;
 
 private:

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Nobody presses a key so soon after what he sees.
+// Keys that are pressed sooner after a change are meant for what was there before.
 constexpr auto reactionTime = std::chrono::milliseconds(250);
 
 bool IsRaw(const XpSharedPtr<BcThumbnailItem>& item)
@@ -25,8 +25,9 @@ BcThumbnailItems CBcThumbnailBrowser::GetSelectedItems() const
     return Clock::now() - m_lossTime < reactionTime ? BcThumbnailItems() : m_selectedItems;
 }
 
-// For what the user does to it: he means the picture that he has seen, and the next key must meet the same
-// ones, whatever arrives meanwhile.
+// Returns the selected items for something that the user does with them. If another item has only just become
+// current by itself, the user still means the one before. The selection then stays, whatever arrives: the
+// next key must reach the same pictures.
 BcThumbnailItems CBcThumbnailBrowser::ChooseSelection()
 {
     XpSharedPtr<BcThumbnailItem> former;
@@ -44,7 +45,7 @@ BcThumbnailItems CBcThumbnailBrowser::ChooseSelection()
     return items;
 }
 
-// With the list lock held, when the user has done something with it.
+// With the list lock held. The user has done something with the current item: from now on, it stays current.
 void CBcThumbnailBrowser::KeepCurrent()
 {
     m_isCurrentChosen = m_hasUserChosen = true;
@@ -63,7 +64,7 @@ XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::GetLastSelectedItem() const
     return m_selectedItems.empty() ? nullptr : m_selectedItems.back();
 }
 
-// With the list lock held. Those that aren't there are left out.
+// With the list lock held. Null pointers and duplicates are left out.
 void CBcThumbnailBrowser::Select(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current)
 {
     if (m_isOnlyCurrentSelected)
@@ -84,7 +85,7 @@ void CBcThumbnailBrowser::Select(BcThumbnailItems items, XpSharedPtr<BcThumbnail
         m_currentItem->m_bCurrent = true;
 }
 
-// With the list lock held. What the user wants stays selected, whatever is made of it.
+// With the list lock held. What the user selects stays selected, even if another file was made from it.
 void CBcThumbnailBrowser::SelectForUser(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current)
 {
     KeepCurrent();
@@ -193,7 +194,7 @@ void CBcThumbnailBrowser::ReturnFrom(const XpString& path)
         isCurrentNew = m_isCurrentNew;
         isMissing = !m_currentItem;
         if (isMissing)
-            m_readyCount = m_loadedItems.size(); // it may be one that isn't displayed yet
+            m_readyCount = m_loadedItems.size(); // the picture may be one that was held back
     }
     if (isMissing)
         WakeWorker([](Wishes& wishes) { wishes.isOwnWork = wishes.isListChanged = true; });
@@ -202,7 +203,8 @@ void CBcThumbnailBrowser::ReturnFrom(const XpString& path)
         AnnounceCurrentItem();
 }
 
-// With the list lock held. While the folder loads, it is awaited as what was selected before.
+// With the list lock held. Makes the picture of the edit layout current. While the folder loads, this picture
+// is awaited like one that was selected before.
 void CBcThumbnailBrowser::SelectEdited()
 {
     const auto edited = m_allItems.find(m_editedPath);

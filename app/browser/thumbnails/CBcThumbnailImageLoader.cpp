@@ -36,7 +36,7 @@ void CBcThumbnailImageLoader::StartThread()
     });
 }
 
-// With the lock held. Whoever still reads a picture of another folder may do so for ever.
+// With the lock held. Replaces each thread that still reads a picture of another folder: its disk may hang.
 void CBcThumbnailImageLoader::ReplaceThreads()
 {
     for (Reading& reading : m_readings)
@@ -44,7 +44,7 @@ void CBcThumbnailImageLoader::ReplaceThreads()
             StartThread();
 }
 
-// Only one, to lose no time. It wakes the next when it finds work.
+// Wakes only one thread, so that the caller loses no time. That one wakes the next when it finds work.
 void CBcThumbnailImageLoader::WakeThread()
 {
     ++m_changeCount;
@@ -55,7 +55,7 @@ void CBcThumbnailImageLoader::SetItems(XpSharedPtr<const BcThumbnailItems> items
 {
     {
         const std::lock_guard lock(m_mutex);
-        m_items.swap(items); // the old ones go without the lock
+        m_items.swap(items); // the old list is destroyed without the lock
         UpdateCells();
         ReplaceThreads();
     }
@@ -133,7 +133,7 @@ void CBcThumbnailImageLoader::LoadThumbnails()
     }
 }
 
-// A network or a card reader may have failed for a moment only. One that goes on failing is spared.
+// Tries again after longer and longer pauses: a network or a card reader may have failed for a moment only.
 void CBcThumbnailImageLoader::TryAgainLater()
 {
     m_laterTries.Start([this](const std::stop_token& stop) {
@@ -149,7 +149,8 @@ void CBcThumbnailImageLoader::TryAgainLater()
     });
 }
 
-// With the lock held. Each is tried once: its file may be missing for a while.
+// With the lock held. Returns null when there is nothing to load. Nothing is tried again before the next
+// UpdateCells, or a missing file would be tried for ever.
 XpSharedPtr<BcThumbnailItem> CBcThumbnailImageLoader::FindNextItem()
 {
     if (!m_isEnabled)

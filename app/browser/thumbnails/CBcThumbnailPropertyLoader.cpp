@@ -20,7 +20,7 @@
 
 namespace {
 
-// Half of the first screen.
+// How many items ReadNext puts before the wanted one: half of the first screen.
 constexpr ptrdiff_t countBeforeAwaited = 50;
 
 void LookAtFile(BcThumbnailItem& item)
@@ -37,8 +37,9 @@ XpString GetChangeTime(const std::optional<XpFileFacts>& file)
     return file ? XpString(std::to_string(file->changed)) : XpString();
 }
 
-// The times are those of a server, whose clock may be late: so it isn't enough that the file has changed
-// before it was read. Where they are whole seconds, it isn't enough either that it has the same one as then.
+// Whether the file may have changed since it was read at `knownAt`. Its change time must be the same as then,
+// because a server's clock may be late, and give a new change an old time. It must also lie before `knownAt`,
+// because two changes within a second may get the same time.
 bool HasChanged(const BcThumbnailItem& item, const XpDateTime& knownAt)
 {
     const std::optional<XpFileFacts> file = XpGetFileFacts(item.GetPath());
@@ -47,10 +48,11 @@ bool HasChanged(const BcThumbnailItem& item, const XpDateTime& knownAt)
            XpIsWrittenSince(item.GetPath(), knownAt.ToTime_t());
 }
 
-// False when what was remembered of the picture still holds.
+// Returns false when what was remembered of the picture still holds, so that its file needn't be read.
 bool FillItem(BcThumbnailItem& item, const XpDateTime& knownAt)
 {
-    // In this order: new stars are either still to be written, and taken here, or have changed the file.
+    // GetMarks comes first. Stars that were given just now are either not in the file yet, and GetMarks notes
+    // them, or they are, and HasChanged notices that.
     (void)item.GetMarks();
     const bool isKnown = !item.GetProperties()->empty() && !HasChanged(item, knownAt);
     if (isKnown)
@@ -60,7 +62,7 @@ bool FillItem(BcThumbnailItem& item, const XpDateTime& knownAt)
     return !isKnown;
 }
 
-// A file that couldn't be read this time may be fine the next time.
+// False when the file couldn't be read, which leaves no width in "Image size": the next time, it may be fine.
 bool IsToRemember(const BcThumbnailItem& item)
 {
     return !item.m_bBroken && !item.GetProperty("Image size").GetView().starts_with(' ');
@@ -72,7 +74,8 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
 {
     static const XpStringsManager noTable;
     const XpString& path = item.GetPath();
-    const XpString changeTime = GetChangeTime(XpGetFileFacts(path)); // what changes while it is read is newer
+    // Taken before the file is read, so that a change made meanwhile is noticed the next time.
+    const XpString changeTime = GetChangeTime(XpGetFileFacts(path));
     XpStringsManagerList strings;
     if (BfGetStringsManager())
         strings.Add(BfGetStringsManager());
@@ -82,13 +85,13 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
     bool hasFailed = false;
     const std::optional<xpint8u> stars = BcLabelInfo::GetInstance().ReadStars(path, &hasFailed);
     if ((hasFailed || (codec && codec->HasReadError())) && !item.m_bBroken)
-        return item.SetProperties(std::make_shared<BcProperties>()); // the next look may find them
+        return item.SetProperties(std::make_shared<BcProperties>()); // left empty, to be read again later
     std::map<XpString, XpString> texts{{"Change time", changeTime}};
     XpTiffTagStringsFacade(path, tags, strings, lensTable ? *lensTable : noTable).GetFileProperties(&texts);
 
     XpString& taken = texts["Date taken"];
     XpString& modified = texts["Date modified"];
-    XpDateTime changed; // the file, which its copies keep
+    XpDateTime changed; // the modification time, which a copy may keep
     if (!XpIsExifDate(modified) && XpFile(path).GetFileTime(nullptr, &changed, nullptr) == XpOK)
         modified = changed.Format();
     if (!XpIsExifDate(taken))
@@ -163,7 +166,7 @@ size_t CBcThumbnailPropertyLoader::LoadInOrder(size_t count, const std::stop_tok
     for (size_t i = 0; i < count; ++i) {
         isLoaded[i].wait(false);
         if (stop.stop_requested())
-            return i; // it may have been passed over
+            return i; // this one may not have been loaded
         handOn(i);
     }
     return count;

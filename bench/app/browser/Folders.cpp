@@ -1,5 +1,5 @@
-// How long a photographer waits for a folder of so many pictures, and for another order or filter. To be
-// compared with EncodeJpegOnly of the exports.
+// How long a photographer waits for a folder of so many pictures, and for another order or filter.
+// EncodeJpegOnly in bench/imageio/Export.cpp tells how fast the machine is.
 
 #include "BcPreviewCache.h"
 #include "BfLensTable.h"
@@ -62,7 +62,7 @@ public:
         return folder->GetPath();
     }
 
-    // Until all pictures are there, sorted, with their properties.
+    // Returns the seconds until all pictures are listed in their order, with their properties.
     double Open(int count)
     {
         m_browser->SetFolder("");
@@ -74,7 +74,7 @@ public:
         return std::chrono::duration<double>(Clock::now() - start).count();
     }
 
-    // Until the pictures of the first screen have their thumbnails, sharp ones or any.
+    // Returns the seconds until all pictures on the first screen have thumbnails, sharp ones or any.
     double OpenFirstScreen(int count, bool isSharp)
     {
         for (const auto& item : *m_browser->GetDisplayedItems())
@@ -88,7 +88,7 @@ public:
             std::this_thread::sleep_for(std::chrono::microseconds(200));
         return std::chrono::duration<double>(Clock::now() - start).count();
     }
-    // Through the whole folder, as fast as the thumbnails come.
+    // Scrolls through the whole folder as fast as sharp thumbnails come, and returns the seconds.
     double Scroll(int count)
     {
         const Clock::time_point start = Clock::now();
@@ -172,19 +172,19 @@ void FirstScreen(benchmark::State& state, bool isSharp)
     }
 }
 
-// With the memory that the program then takes.
+// Also tells how much memory the program takes.
 void Scroll(benchmark::State& state)
 {
     Program& program = GetProgram();
     (void)program.Open(int(state.range()));
     for (auto _ : state)
         state.SetIterationTime(program.Scroll(int(state.range())));
-    std::this_thread::sleep_for(std::chrono::seconds(2)); // then it gives back what it needed meanwhile
+    std::this_thread::sleep_for(std::chrono::seconds(2)); // until the program has given back what it needed
     state.counters["MB"] = GetMemory("VmRSS:") / 1024;
     state.counters["MB at most"] = GetMemory("VmHWM:") / 1024;
 }
 
-// From the user's choice to the new list.
+// Measures the time from the user's choice until the new list is there.
 void Rearrange(benchmark::State& state, void (*rearrange)(CBcThumbnailBrowser&, bool isOdd))
 {
     CBcThumbnailBrowser& browser = GetProgram().GetBrowser();

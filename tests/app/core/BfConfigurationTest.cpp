@@ -26,7 +26,7 @@ BfExportParameters MakeExport()
     return settings;
 }
 
-// No preference has its default.
+// Gives each preference another value than its default.
 void Change(BfConfiguration& configuration, const XpString& monitorProfile)
 {
     configuration.SetWorkingColorSpace(XpColorSpaceAdobeRgb);
@@ -95,7 +95,7 @@ TEST_F(Configuration, IsTheSameAfterTheNextStart)
     EXPECT_EQ(configuration.GetExportDirPath(), "/export");
 }
 
-// Each version of the program adds some.
+// Each version of the program adds some preferences.
 TEST_F(Configuration, TakesFilesThatLackAPreference)
 {
     BfConfiguration changed;

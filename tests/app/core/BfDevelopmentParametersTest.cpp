@@ -118,7 +118,7 @@ TEST(BfDevelopmentParameters, TakeValuesFromOtherProgramsWithCare)
         {"nrEdge", -5, &VmUserParameter::nrEdge, -4},
         {"nrChroma", 6, &VmUserParameter::nrChroma, 6},
         {"EffectMode", 3, &VmUserParameter::EffectMode, 0},
-        // What no palette offers would look different once the picture is saved.
+        // Values that no palette offers are limited, or the picture would look different once it is saved.
         {"Exposure", 100000, &VmUserParameter::Exposure, 600},
         {"ColorTemperature", 70000, &VmUserParameter::ColorTemperature, 9900},
         {"WhiteBalanceMode", 0, &VmUserParameter::WhiteBalanceMode, 1},

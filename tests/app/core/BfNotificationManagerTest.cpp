@@ -50,7 +50,7 @@ protected:
             m_action(notification);
     }
 
-    // Who was called for it, in turn.
+    // Returns the letters of the observers that were called, in their order.
     std::string Deliver(const XpSharedPtr<BfNotification>& notification)
     {
         m_calls.clear();
@@ -97,7 +97,8 @@ int AskForNumber(int number)
     return BfAskUser(std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, BfMakeData(number)));
 }
 
-// A view model that others come and go with. Its count lies where a call after its end would be seen.
+// A view model that lives only for a moment. It counts calls in memory of its own, where sanitizers see one
+// that comes after its end.
 class PassingView : public BfView
 {
 public:

@@ -117,7 +117,7 @@ public:
             m_codes.push_back(notification->GetCode());
     }
 
-    // All that was posted before the call.
+    // Returns the codes of all events that were posted before the call.
     std::vector<int> TakeCodes()
     {
         Flush();
@@ -323,7 +323,7 @@ TEST_F(DocumentThreads, ShowAJpegPictureInOneStep)
                             BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED));
     EXPECT_EQ(GetDisplay(*document), Reference(*image, 0).GetPixels());
     EXPECT_EQ(document->GetImage(0)->GetHistogram(0).GetMaxFrequency(0, 256), 240000U);
-    // For the navigator; from a larger picture it is reduced.
+    // The navigator gets a smaller picture.
     const auto small = document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_SMALL);
     ASSERT_TRUE(small);
     EXPECT_EQ((XpSize{small->GetWidth(), small->GetHeight()}), (XpSize{480, 320}));
@@ -357,7 +357,7 @@ TEST_F(DocumentThreads, TellWhenAVersionHasItsThumbnail)
     std::vector<int> codes;
     while (codes.empty())
         codes = m_recorder.TakeCodes();
-    // The edited one is developed for the display.
+    // The edited version is developed for the display instead.
     EXPECT_THAT(codes, ElementsAre(BF_NOTIFY_VERSION_THUMBNAIL_UPDATED));
     EXPECT_TRUE(versions.Find(0)->GetThumbnail());
     EXPECT_FALSE(versions.Find(versions.GetEditedId())->GetThumbnail());

@@ -14,7 +14,7 @@
 
 // Documents as a reader leaves them, from files in memory.
 
-// Of a raw file with four tiles.
+// Returns a raw file, which is developed in four tiles unless it is smaller.
 inline std::vector<uint8_t> MakeRawBytes(int width = 560, int height = 528)
 {
     return RawFile(MakeVariedOptions(width, height)).Bytes();
@@ -29,7 +29,7 @@ inline XpSharedPtr<quor_velmic::IVmImage> OpenEngineImage(const std::vector<uint
     return image;
 }
 
-// The path gives the kind; there need not be such a file.
+// The extension of the path tells the kind of the file, which need not exist.
 inline XpSharedPtr<BfDocument> OpenPicture(const char* path, const XpSharedPtr<quor_velmic::IVmImage>& image)
 {
     auto document = BfDocument::Create(std::make_shared<BfDocSummary>(path));

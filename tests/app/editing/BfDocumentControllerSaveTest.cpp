@@ -74,7 +74,7 @@ TEST_F(BfDocumentControllerSaveThreads, ShortensANameByWholeCharacters)
     EXPECT_EQ(Export({}), title.Mid(2, 248) + "(1).JPG");
 }
 
-// The first one is neither cut short nor mixed with the second.
+// The first save is neither cut short nor mixed with the second.
 TEST_F(BfDocumentControllerSaveThreads, FinishesOneSaveBeforeTheNext)
 {
     ASSERT_NO_FATAL_FAILURE(Open("a.jpg", 1000));
@@ -102,7 +102,7 @@ TEST_F(BfDocumentControllerSaveThreads, LeavesNoPictureHalfDeveloped)
     EXPECT_FALSE(m_document->IsRendering());
 }
 
-// The browser writes them into files that are open here.
+// The browser writes stars into files that are open in the edit layout.
 TEST_F(BfDocumentControllerSaveThreads, KeepsTheStarsThatAFileHasGotMeanwhile)
 {
     RawFile raw({});

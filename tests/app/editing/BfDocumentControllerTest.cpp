@@ -284,7 +284,7 @@ TEST_F(BfDocumentControllerTest, PassesTheRoleOfADeletedVersionOn)
     EXPECT_EQ(m_versions.Find(6)->GetParameters()->GetUserParameter()->Exposure, 250);
 }
 
-// A click in the picture would change the version as shot.
+// Otherwise the next click in the picture would change the version as shot.
 TEST_F(BfDocumentControllerTest, EndsThePickingOfAGreyPointWithItsVersion)
 {
     m_versions.Insert(*std::make_shared<BfVersionData>(), true);

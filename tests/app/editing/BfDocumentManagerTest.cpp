@@ -127,7 +127,8 @@ TEST_F(BfDocumentManagerThreads, KeepsTheColourSpaceInWhichATabIsShown)
 {
     const XpString path = WriteJpeg("a.jpg");
     const XpString other = WriteJpeg("b.jpg");
-    // That of new pictures, which the user may change meanwhile; 0 stands for their own one.
+    // The colour space of new pictures, which the user may change meanwhile. Unknown stands for the picture's
+    // own.
     for (const XpColorSpace preferred : {XpColorSpaceUnknown, XpColorSpaceSrgb, XpColorSpaceUnknown}) {
         m_program.configuration.SetWorkingColorSpace(preferred);
         const XpSharedPtr<BfDocument> document = Open(path);
@@ -265,7 +266,7 @@ TEST_F(BfDocumentManagerThreads, NamesTheTabThatIsInTheWayOfAnOldFile)
 
 TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)
 {
-    // Of an older format, so that it is saved beside itself.
+    // A file of an older format is saved as a new one beside it.
     const XpString path = WriteRaw("old.KT2");
     const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(path, WriteJpeg("b.jpg"));
     (void)m_program.log.TakeMessages();
@@ -274,7 +275,7 @@ TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)
     EXPECT_EQ(m_manager.CloseSummary(tab, {}), XpErrCancelled);
     EXPECT_EQ(m_program.log.TakeMessages().size(), 1u);
 
-    // Nothing can take the place of this folder.
+    // A folder with the name of the new file can't be replaced.
     m_program.log.SetAnswer(BF_PROMPT_OK);
     m_folder.Write("old.PNX/file", "");
     EXPECT_NE(m_manager.CloseSummary(tab, {}), XpOK);
@@ -379,7 +380,7 @@ TEST_F(BfDocumentManagerThreads, SavesATabOnceItsFolderIsBack)
     EXPECT_EQ(m_manager.CloseSummary(tab, {}), XpOK);
 }
 
-// The settings of a JPEG file lie in its pixels then: kept in the tab, they would work twice.
+// Once a JPEG file is saved, its settings lie in its pixels: kept in the tab, they would be applied twice.
 TEST_F(BfDocumentManagerThreads, ClosesATabWhenItsSaveIsStoppedTooLate)
 {
     const XpString path = WriteJpeg("a.jpg");

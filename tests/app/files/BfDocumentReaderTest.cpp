@@ -97,7 +97,7 @@ TEST(BfDocumentReader, FindsOutWhatTheColoursMean)
     const auto profile = [](const char* name) {
         return ReadWholeFile((LUVARA_RESOURCES "/" + std::string(name)).c_str());
     };
-    // With red and green exchanged, nobody knows it.
+    // With red and green exchanged, it is a profile that the program doesn't know.
     std::string foreign = profile("WideGamutRGB.icc");
     std::swap_ranges(&foreign[foreign.find("rXYZ")], &foreign[foreign.find("rXYZ") + 4],
                      &foreign[foreign.find("gXYZ")]);

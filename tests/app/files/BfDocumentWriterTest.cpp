@@ -67,7 +67,7 @@ std::vector<uint8_t> Gradient(int width, int height)
     return rgb;
 }
 
-// Of a JPEG file.
+// Returns a segment of a JPEG file.
 std::string Segment(char marker, const std::string& content)
 {
     const size_t length = content.size() + 2;
@@ -155,7 +155,7 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
     struct Case
     {
         const char* name;
-        std::array<int, 3> results; // as the formats
+        std::array<int, 3> results; // one for each format
         const char* message;        // for the user
         std::function<void(const XpString& folder, const XpString& target)> spoil;
     };
@@ -177,7 +177,7 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
         {"read-only folder", denied, writeProtected, withPermissions(0555, 0666)},
         {"read-only file", denied, writeProtected, withPermissions(0777, 0444)},
     };
-    // New files are allowed in such a folder, but not to take the place of somebody else's.
+    // A folder like /tmp takes new files, but none may replace a file of another user.
     const bool isRoot = geteuid() == 0;
     if (isRoot)
         cases.push_back({"failing rename",
@@ -199,7 +199,7 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
                 const int result = Save(document, MakeWriter(format.type), target);
                 const std::vector<XpString> messages = application.log.TakeMessages();
                 const bool isTold = messages.size() == 1 && messages[0].Find(c.message) >= 0;
-                // An export has another place anyway; the changes to a raw file would be lost.
+                // Only the changes to a raw file would be lost: an export can be repeated in another place.
                 const bool isHelped = c.message != writeProtected || (messages[0].Find("“Save as…”") >= 0) ==
                                                                          (format.type == BF_FILE_KIND_RAW);
                 return isTold && isHelped ? result : -result;
@@ -314,7 +314,7 @@ TEST(BfDocumentWriterThreads, FinishesTheFileBeforeItGoes)
         document->SetWriter(nullptr);
         EXPECT_TRUE(IsComplete(folder / format.target));
     }
-    (void)application.log.Take(); // they name the document
+    (void)application.log.Take(); // the events name the document
     EXPECT_EQ(document.use_count(), 1) << "a document that nobody can free";
 }
 
@@ -338,7 +338,7 @@ TEST(BfDocumentWriter, KeepsAllVersionsOfARawFile)
     const xpint32 added = versions.Insert(*versions.Find(1), true);
     versions.Find(added)->GetParameters()->GetUserParameter()->Exposure = 300;
     versions.SetCurrentId(added);
-    // The file names the picture as it was shot all the same.
+    // The version as shot stays in the file, though it is deleted here.
     versions.Erase(BfVersionStack::AsShotVersionId());
     document->GetImageInformation()->SetOrientation(1);
     ASSERT_EQ(Save(document, MakeWriter(BF_FILE_KIND_RAW), path), XpOK);
@@ -380,7 +380,7 @@ TEST(BfDocumentWriter, SavesNothingWhereADiskWas)
     const XpSharedPtr<BfDocument> document = application.Open(folder / "disk/a.tif");
     ASSERT_TRUE(document);
     ASSERT_EQ(rename(folder / "disk", folder / "pulled out"), 0);
-    // But in any other folder, and that is what the user has to know.
+    // Pictures can still be saved in any other folder, and the user has to know that.
     const XpString message = BfFormatString("Errors/File/OriginalGone", "a.tif");
     EXPECT_EQ(Save(document, MakeWriter(BF_FILE_KIND_TIFF), folder / "disk/a.tif"), XpErrFileNotFound);
     EXPECT_THAT(application.log.TakeMessages(), ElementsAre(message));
@@ -418,7 +418,8 @@ TEST(BfDocumentWriter, KeepsStarsThatAreGivenDuringASave)
     }
 }
 
-// JPEG files hold a large preview in the maker note, which has to be short to be read.
+// The stars lie in the maker note, which nobody reads when it is too long: the large preview of a JPEG file,
+// which lies there too, must not go along.
 TEST(BfDocumentWriter, KeepsStarsFromFormatToFormat)
 {
     Application application;
@@ -575,7 +576,7 @@ TEST(BfDocumentWriter, LeavesWhatAPictureSaysOfItselfInItsOwnFile)
         XpMemoryFile file;
         XpRect crop;
         EXPECT_EQ(pixels.CreateZeroed(60, 40), XpOK);
-        // An own file of somebody else's.
+        // The scanner's software saves over its own file, which keeps its date and resolution.
         EXPECT_EQ(XpImageIoTiff(false, 8, "Scanner")
                       .Save(&pixels, std::make_shared<XpTiffTagManager>(tags), &file, nullptr, &crop, 0,
                             nullptr, nullptr, {}, true),
@@ -663,7 +664,7 @@ TEST(BfDocumentWriter, KeepsTheFilmOfAMovingPicture)
     }
 }
 
-// Who trims a picture before he gives it away believes that the rest is gone.
+// Whoever trims a picture before giving it away believes that the rest is gone.
 TEST(BfDocumentWriter, TakesOnlyTextsAlongWithATrimmedPicture)
 {
     const std::string hidden(2000, 'q'); // stands for a picture

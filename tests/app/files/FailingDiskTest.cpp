@@ -53,7 +53,7 @@ TEST(FailingDisk, LetsNoHalfPictureOpen)
     }
 }
 
-// The next look would find all.
+// The next attempt would find all of the picture, so a part of it is worse than none.
 TEST(FailingDisk, LetsAPictureOpenWholeOrNotAtAll)
 {
     const std::pair<const char*, std::string> files[] = {
@@ -79,7 +79,7 @@ TEST(FailingDisk, LetsAPictureOpenWholeOrNotAtAll)
     }
 }
 
-// They are read again after a save, and would be missing in the next one.
+// The tags are read again after a save. When that fails, the next save would lose them.
 TEST(FailingDisk, LeavesADocumentItsTags)
 {
     Application application;

@@ -12,7 +12,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// Returns all that is told of it.
+// Runs the job, and returns all events that tell of it.
 auto Save(BcImageSaveSettings& worker, const bcImageSaveParameters& job, JobProgram& program)
 {
     EXPECT_EQ(worker.SaveSettings(job), XpOK);

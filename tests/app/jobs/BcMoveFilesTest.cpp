@@ -41,13 +41,13 @@ bcMoveFileParameters MakeJob(const ScratchFolder& from, const ScratchFolder& to,
     return job;
 }
 
-// What the disk does with pictures of this length. Labels come to it as ever.
+// What happens when a picture of this length is flushed to the disk. Label files are flushed as ever.
 constexpr off_t troubleLength = 12345;
 enum Trouble
 {
     None,
     Failing,
-    Hanging,  // until there is none any more
+    Hanging,  // until the trouble is over
     Stopping, // by the user, whenever anything is flushed
 };
 std::atomic<Trouble> trouble = None;
@@ -143,7 +143,7 @@ TEST_F(MoveFilesThreads, CopyWithLabelsAndWithoutItems)
     EXPECT_EQ(ReadLabel(m_to / "1.JPG"), 14);
     EXPECT_LE(ReadLabel(m_to / "2.JPG"), 0);
 
-    // Nor does a file take the place of itself.
+    // No file replaces itself.
     EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_from, {"1.JPG"})), XpOK);
     EXPECT_THAT(GetCodes(WaitForEnd()), ElementsAre(started, stepDone, fileDone, message, end));
     EXPECT_EQ(ReadWholeFile(m_from / "1.JPG"), "1.JPG");
@@ -167,13 +167,13 @@ TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
         EXPECT_EQ(c.isMove ? m_job.MoveFiles(job) : m_job.CopyFiles(job), XpOK);
         EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE), HasSubstr(c.message)) << c.name;
     }
-    // All of them.
+    // The message names all files that were left out.
     EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {"gone.JPG", "1.JPG"})), XpOK);
     EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE),
                 AllOf(HasSubstr("“gone.JPG” no longer exists"), HasSubstr("“1.JPG” is open in")));
     EXPECT_EQ(m_from.List(), "1.JPG 2.JPG 3.JPG QMXLabelInfo.xml ");
 
-    // Their marks stay too, and leave nothing where the files would have gone.
+    // The marks of files that stay remain with them, and nothing is written into the target folder.
     const ScratchFolder untouched;
     (void)m_program.documents.OpenDocument(m_from / "3.JPG", false);
     EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, untouched, {"3.JPG"})), XpOK);
@@ -181,7 +181,7 @@ TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
     EXPECT_EQ(untouched.List(), "");
     EXPECT_EQ(ReadLabel(m_from / "3.JPG"), 34);
 
-    // The user knows why.
+    // Nobody needs a message after a stop by the user.
     EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {"2.JPG"})), XpOK);
     BfPostEvent({}, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_MOVE_FILES));
     EXPECT_THAT(GetCodes(m_program.WaitFor(BF_NOTIFY_PROGRESS_END)),
@@ -227,7 +227,7 @@ TEST_F(MoveFilesThreads, TellOfACopyThatTheDiskHasLost)
     EXPECT_EQ(ReadLabel(m_to / "2.JPG"), -1);
 }
 
-// Its marks haven't gone ahead: the name was taken then.
+// The marks of the second file haven't gone ahead, because its name was taken then.
 TEST_F(MoveFilesThreads, LeaveAFileWhoseNameGetsFreeMeanwhile)
 {
     GiveLabel(m_from.Write("1.JPG", std::string(troubleLength, 'x')), 1, 4);
@@ -247,7 +247,7 @@ TEST_F(MoveFilesThreads, LeaveAFileWhoseNameGetsFreeMeanwhile)
     EXPECT_EQ(ReadLabel(m_to / "1.JPG"), 14);
 }
 
-// As a server that has gone, or a slow memory card.
+// The disk may be a server that has gone, or a slow memory card.
 TEST_F(MoveFilesThreads, StopAtOnceWhenTheDiskHangs)
 {
     for (const char* name : {"2.JPG", "3.JPG"})

@@ -29,7 +29,7 @@ namespace fs = std::filesystem;
 class BatchThreads : public testing::Test
 {
 protected:
-    // Into the folder "out".
+    // Returns a job that saves into the folder "out".
     bfBatchParameters MakeJob(int type, const std::vector<XpString>& sources) const
     {
         bfBatchParameters job;
@@ -49,7 +49,7 @@ protected:
         return m_program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
     }
 
-    // The log's lines. It is gone then.
+    // Returns the lines of the log, and deletes it.
     std::string TakeLog() const
     {
         for (const auto& entry : fs::directory_iterator((m_folder / "out").c_str())) {
@@ -83,7 +83,7 @@ TEST_F(BatchThreads, SaveWhatTheyCanAndTellOfTheRest)
     const auto events = Run(MakeJob(2, {first, second, third, m_folder / "gone.PNX"}));
     EXPECT_THAT(GetCodes(events), ElementsAre(loaded, saved, loaded, saved, loaded, saved, loaded, saved,
                                               BF_NOTIFY_SHOW_MESSAGE, complete));
-    // The first reason.
+    // The message gives the first reason.
     EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("format"));
     const std::string lines = GetTexts(events, BF_NOTIFY_PROGRESS_LOG);
     EXPECT_THAT(lines, HasSubstr("b.PNX was left out: damaged or of another format\n"));
@@ -218,7 +218,7 @@ TEST_F(BatchThreads, GiveRawFilesTheMarksOfTheirOriginals)
     BcLabelInfo::GetInstance().Close();
 }
 
-// Another program has renumbered the former ones while nobody looked at their folder.
+// Another program has renumbered the pictures of the former batch while nobody looked at their folder.
 TEST_F(BatchThreads, LeaveAllMarksWithTheirPicturesWhenOneIsReplaced)
 {
     const XpString sources[] = {WriteRawFile(m_folder, "1.PNX"), WriteRawFile(m_folder, "2.PNX")};
@@ -258,7 +258,8 @@ TEST_F(BatchThreads, KeepWhatHasTakenTheNameOfANewFile)
     EXPECT_EQ(std::distance(fs::directory_iterator((m_folder / "out").c_str()), {}), 4); // and nothing else
 }
 
-// All have the same names. One was there when the user chose its files and what they may replace.
+// Both cards have pictures of the same names. The first one was in when the user chose the files and what
+// they may replace.
 TEST_F(BatchThreads, KeepTheirHandsOffOtherMemoryCards)
 {
     for (const char* name : {"card/a.PNX", "other card/a.PNX", "out/b.JPG", "other out/b.JPG"})
@@ -285,7 +286,7 @@ TEST_F(BatchThreads, KeepTheirHandsOffOtherMemoryCards)
     EXPECT_EQ(ReadWholeFile(m_folder / "out/b.JPG"), "old");
 }
 
-// It came while the picture was developed.
+// The other card came while the picture was developed.
 TEST_F(BatchThreads, ReplaceNoPictureOfAnotherMemoryCard)
 {
     const bfBatchParameters job = MakeJob(2, {WriteRawFile(m_folder, "a.PNX")});

@@ -32,7 +32,7 @@ bfBatchParameters MakeJob(const XpString& folder, int type, const std::vector<bf
     return params;
 }
 
-// The user, who answers in turn; OK when there is no answer left.
+// A user who gives the answers one after the other, and OK when there is none left.
 class BatchValidation : public testing::Test
 {
 protected:
@@ -90,7 +90,7 @@ TEST(BfViewBatch, GivesEachFileATargetOfItsOwn)
     }
 }
 
-// Else the second picture would be replaced before it has been read.
+// Otherwise the second picture would be replaced before it has been read.
 TEST(BfViewBatch, ReplacesNoOriginalByAnotherPicture)
 {
     const ScratchFolder folder;
@@ -149,7 +149,7 @@ TEST_F(BatchValidation, TellsWhatIsWrongWithAJob)
     }
 }
 
-// They were chosen together with their raw files.
+// The JPEG files were chosen together with their raw files.
 TEST_F(BatchValidation, KeepsTheJpegFilesOfTheCamera)
 {
     bfBatchParameters job = MakeJob(m_folder.GetPath(), 2, {});

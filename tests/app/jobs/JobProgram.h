@@ -14,7 +14,7 @@
 #include <chrono>
 #include <stdexcept>
 
-// What jobs live in. The log stands for the progress dialog and the user.
+// The parts of the program that jobs need. The log stands for the progress dialog and the user.
 struct JobProgram
 {
     JobProgram()
@@ -26,12 +26,12 @@ struct JobProgram
     }
     ~JobProgram()
     {
-        BcLabelInfo::GetInstance().Close(); // or its threads would be missing in a copy of the process
+        BcLabelInfo::GetInstance().Close(); // its threads would be missing in a forked process
         notifications.Stop();
         quor_velmic::TerminateEngine();
     }
 
-    // What a job has posted, when it has ended with this event.
+    // Waits until a job ends with this event, and returns all that it has posted.
     std::vector<EventLog::Notification> WaitFor(bfNotificationCode last)
     {
         std::vector<EventLog::Notification> events;
@@ -50,7 +50,8 @@ struct JobProgram
     BfDocumentManager documents;
 };
 
-// Without the dialog's own start, the lines for the user and what the development and the labels tell.
+// Returns the codes without the dialog's own start, the lines for the user, and what the development and the
+// labels tell.
 inline std::vector<int> GetCodes(const std::vector<EventLog::Notification>& events)
 {
     std::vector<int> codes;

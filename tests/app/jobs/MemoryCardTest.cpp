@@ -17,10 +17,10 @@ using testing::Not;
 
 namespace {
 
-// As the system refuses names with colons on a card, which also has no nameless files.
+// While this is set, no file gets a name with a colon, and none can be without a name, as on a memory card.
 std::atomic<bool> isOnCard = false;
 
-// Until a picture can't be opened once.
+// How often hiccup.PNX can be opened before that fails once.
 std::atomic<int> openingsLeft = -1;
 
 class MemoryCardThreads : public testing::Test

@@ -43,7 +43,7 @@ protected:
         m_palettes->RefreshParameters(m_document);
     }
 
-    // Ends the gesture. The code of the command that it was; 0 when there is none since the last call.
+    // Ends the gesture and returns the code of its command, or 0 when there was none since the last call.
     int TakeStep()
     {
         m_palettes->ApplyDevelopment();

@@ -48,7 +48,7 @@ protected:
 
 TEST_F(InformationThreads, ListThePictureOfTheLayout)
 {
-    // In the edit layout the document, whose tags are known already.
+    // In the edit layout, the panel describes the document, whose tags are known already.
     m_program.settings.SetViewMode(BF_VIEW_MODE_EDIT);
     Post(BF_NOTIFY_VIEW_MODE_CHANGED);
     EXPECT_THAT(m_information->GetRows(), IsEmpty());
@@ -63,7 +63,7 @@ TEST_F(InformationThreads, ListThePictureOfTheLayout)
     Post(BF_NOTIFY_DOCUMENT_CLOSED, m_document);
     EXPECT_THAT(m_information->GetRows(), IsEmpty());
 
-    // In the browser the current thumbnail.
+    // In the browser, it describes the current picture.
     m_program.settings.SetViewMode(BF_VIEW_MODE_THUMBNAIL);
     Window<CBcThumbnailBrowser> grid;
     grid->SetFolder(m_folder.GetPath());

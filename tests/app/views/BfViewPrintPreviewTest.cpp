@@ -19,7 +19,7 @@ using testing::SizeIs;
 
 namespace {
 
-// With a print dialog that takes the pages.
+// A print preview, and a print dialog that takes its pages.
 class PrintPreviewThreads : public testing::Test
 {
 protected:
@@ -69,7 +69,7 @@ protected:
         return std::make_shared<BcThumbnailItem>(path, 0, nullptr, nullptr);
     }
 
-    // At a place in the picture; 1 is its right or lower edge.
+    // The place is given in parts of the width and height: 1 is the right or lower edge.
     static int GetRed(const BfPrintPicture& picture, double x, double y)
     {
         return picture->Row(int(y * picture->height))[4 * int(x * picture->width)];

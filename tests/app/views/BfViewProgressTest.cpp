@@ -90,7 +90,7 @@ TEST_F(Progress, TellsThatASaveFailed)
 TEST_F(Progress, StaysWithTheDocumentThatIsSaved)
 {
     m_dialog->StartProgress();
-    // The tab that was saved before it tells of its end a little later.
+    // Another tab, which was saved before this one, tells of its end a little later.
     const auto other = BfDocument::Create(std::make_shared<BfDocSummary>("/nowhere/other.PNX"));
     for (const bfNotificationCode code : {BF_NOTIFY_DOCUMENT_LOADED, BF_NOTIFY_DOCUMENT_CLOSED})
         Send(MakeEvent(code, other));

@@ -128,7 +128,7 @@ TEST(ImageParamConvert, TranslatesWhatTheCameraHasStored)
     }
 }
 
-// At the presets' own temperatures the line has to meet them again: 2800 K are 357 mired, 6700 K are 149.
+// Between the presets for 2800 K and 6700 K, red rises from 300 to 520, and blue falls from 700 to 330.
 TEST(ImageParamConvert, DrawsColourTemperaturesThroughThePresets)
 {
     QLBImageParam source = Neutral();

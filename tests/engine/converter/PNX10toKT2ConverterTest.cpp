@@ -52,7 +52,7 @@ uint32_t Number(std::string_view file, size_t place, int width)
     return number;
 }
 
-// The 4-byte field of a tag in the directory at a place.
+// Returns the 4-byte field of a tag. `directory` is the place of its directory in the file.
 uint32_t Tag(std::string_view file, size_t directory, uint32_t tag)
 {
     const uint32_t count = Number(file, directory, 2);
@@ -104,7 +104,7 @@ TEST_F(FirstGenerationConversion, LimitsSamplesAndLeavesTheUnreachedLight)
     ASSERT_EQ(Convert(source.Bytes()), 0);
 
     const std::string converted = Converted();
-    // Every second row: the step that finds the end repeats the last difference.
+    // The samples of every second row. The step that finds the end of the data repeats the last difference.
     const int expected[] = {16384, 16384, 16384, 16384, 0, 16384, 16380, 16376, 16380};
     for (int i = 0; i < 9; ++i)
         for (const int column : {3883, 3885, 3887})
@@ -195,7 +195,7 @@ TEST_F(FirstGenerationConversion, EnciphersTheSettingsWithTheKeyInTheFile)
     EXPECT_EQ(converted.substr(237268, 5), std::string("None\0", 5));
 }
 
-// The container has room for 229,265 bytes.
+// A converted file has room for 229,265 bytes of previews.
 TEST_F(FirstGenerationConversion, LeavesOutPreviewsWithoutRoom)
 {
     struct Case

@@ -21,7 +21,7 @@ protected:
         EXPECT_EQ(m_image.m_source.Allocate(16, 12), VmErrorNone);
     }
 
-    // Everywhere, above black. The cell is green, red; blue, green.
+    // Gives the whole picture these levels above black. Its rows are green, red and blue, green in turn.
     void Fill(int red, int green, int blue)
     {
         const int colours[] = {green, red, blue, green};

@@ -306,7 +306,7 @@ TEST(OpenImage, KeepsTheEndsOfStoredCurves)
         {{128}, {100}, {at(0, 0), at(128, 100)}},
         {{0}, {20}, {at(0, 20), at(511, 511)}},
         {{511}, {400}, {at(0, 0), at(511, 400)}},
-        // As steep curves were saved once.
+        // Steep curves used to be saved like this.
         {{0, 0, 256, 256, 257, 511},
          {0, 9, 10, 400, 410, 511},
          {at(0, 0), at(0, 9), at(256, 10), at(256, 400), at(257, 410), at(511, 511)}},

@@ -182,7 +182,7 @@ TEST(Pictures, ShowWhatThereIsAndTellOfTheRest)
     }
 }
 
-// A file whose reader is no longer waited for when half of it has been read.
+// A file that tells its reader to stop when half of it has been read, as if the user had closed the picture.
 struct LeftFile
 {
     explicit LeftFile(const std::vector<uint8_t>& content) : bytes(content)

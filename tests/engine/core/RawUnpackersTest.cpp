@@ -88,7 +88,7 @@ TEST(RawUnpackers, ReadEveryPackingRowByRow)
     }
 }
 
-// Several threads read them from the disk, each some rows.
+// Several threads read a file from the disk, each some of its rows.
 TEST(RawUnpackersThreads, ReadFilesOnTheDiskAsAWhole)
 {
     ASSERT_EQ(InitializeEngine(8), 0);
@@ -105,7 +105,7 @@ TEST(RawUnpackersThreads, ReadFilesOnTheDiskAsAWhole)
         ASSERT_EQ(UnpackRaw(packed.image, disk.get(), plane), 0);
         for (int y = 0; y < 331; ++y)
             ASSERT_TRUE(std::equal(plane.GetRow(y), plane.GetRow(y) + width, packed.plane.GetRow(y))) << y;
-        // Another program may write it anew meanwhile.
+        // Another program may have shortened the file meanwhile.
         ASSERT_EQ(ftruncate(fileno(disk.get()), off_t(bytes.size() / 2)), 0);
         EXPECT_NE(UnpackRaw(packed.image, disk.get(), plane), 0);
     }
@@ -124,9 +124,9 @@ TEST(RawUnpackers, DecodeBlocks)
 {
     const std::vector<uint8_t> steep = {0xe8, 0x23, 0x43, 0x41, 0x40, 0x30, 0x20, 0x14,
                                         0x0c, 0x07, 0x44, 0x42, 0xb1, 0x60, 0x34, 0x1c};
-    // Largest and smallest at the same place, 1; all steps are 127.
+    // A block whose largest and smallest sample are said to be at the same place, 1. All its steps are 127.
     std::vector<uint8_t> odd(16, 0xFF);
-    odd[0] = 0xFF; // 2047, 1000
+    odd[0] = 0xFF; // the largest is 2047, the smallest 1000
     odd[1] = 0x47;
     odd[2] = 0x5F;
     odd[3] = 0xC4;
@@ -160,7 +160,7 @@ TEST(RawUnpackers, ExpandBlocksThroughTheKneeOfTheCamera)
 
 TEST(RawUnpackers, RepeatTheLastCategoryWhereNoPrefixStands)
 {
-    // +1, +2, 0, -2, then only zeros: -3 each.
+    // The differences +1, +2, 0 and -2, then only zeros, which are read as -3 each.
     Packed packed(3, 3880, 2600, {0b11110100, 0b11100100, 0, 0}, 259);
     ASSERT_EQ(packed.Unpack(), 0);
     const uint16_t expected[] = {4, 12, 12, 4, 65528, 65516};

@@ -9,7 +9,7 @@
 #include <cstdlib>
 #include <vector>
 
-// The filter in plain loops, one whole plane after the other.
+// The filter against colour noise in plain loops, one whole plane after the other.
 class PlainChromaNR
 {
 public:

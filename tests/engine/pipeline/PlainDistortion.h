@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-// The correction, pixel by pixel.
+// Returns a sample of the picture after the distortion has been corrected.
 inline uint16_t CorrectPlainly(const VmDistortionJob& job, int colour, int x, int y)
 {
     const double cx = job.centreX, cy = job.centreY;

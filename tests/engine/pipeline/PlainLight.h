@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-// The adjustment, pixel by pixel.
+// The stage that evens out light and shadow, pixel by pixel.
 class PlainLight
 {
 public:
@@ -40,8 +40,8 @@ private:
 
     int Level(int x, int y) const { return m_levels[(y + 1) * (m_job.width + 2) + x + 1]; }
 
-    // A map between its cells, 64 for each level. Grid 0 has the centres of its cells at whole places, grid
-    // 1 half a cell further.
+    // Interpolates between the cells of a map, and returns 64 for each level. Grid 0 has the centres of its
+    // cells at whole places, grid 1 half a cell further.
     int GetMap(int i, int grid, int shift, int x, int y) const
     {
         const auto find = [grid](int place) {

@@ -11,7 +11,7 @@
 
 // The stages that work pixel by pixel.
 
-// `exposure` is that of the levels at which the sensor is saturated.
+// `exposure` is the factor for the camera's levels at which the sensor is saturated.
 inline Pixel FadeSaturatedPlainly(const quor_velmic::Property& camera, double exposure, const Pixel& pixel)
 {
     const auto [r, g, b] = pixel;
@@ -136,7 +136,8 @@ inline int GetLuminance(const Pixel& pixel)
     return (2449 * pixel[0] + 4809 * pixel[1] + 934 * pixel[2]) >> 11;
 }
 
-// Another luminance with the colour differences of a pixel, four times as large as the samples.
+// Gives a pixel another luminance, and keeps its colour differences. `y` and the result are four times as
+// large as the samples.
 inline Pixel RelightPlainly(const Pixel& pixel, int y)
 {
     const auto [r, g, b] = pixel;

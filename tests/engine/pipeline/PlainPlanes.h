@@ -29,7 +29,7 @@ struct PlainPlane
     }
 };
 
-// Stages work in memory that others have used. This leaves the largest numbers in it.
+// Fills free memory with the largest numbers, since stages must not rely on zeros in theirs.
 inline void FillFreeMemory()
 {
     using namespace quor_velmic;

@@ -8,7 +8,7 @@
 #include <array>
 #include <cstdlib>
 
-// The filter in plain loops, one whole plane after the other.
+// The filter against noise in the mosaic in plain loops, one whole plane after the other.
 class PlainRawNR
 {
 public:

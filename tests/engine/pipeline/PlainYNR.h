@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <vector>
 
-// The filter in plain loops, one whole plane after the other.
+// The filter against luminance noise in plain loops, one whole plane after the other.
 inline PlainPlane ReduceLuminanceNoisePlainly(const PlainPlane& luminance, bool hasLargeWindow, int threshold,
                                               int strength)
 {

@@ -11,7 +11,7 @@
 #include <random>
 #include <utility>
 
-// What the planes hold, as signed or unsigned numbers.
+// The limits of the samples in a plane, as signed or unsigned numbers.
 struct SampleRange
 {
     int lowest;
@@ -20,7 +20,8 @@ struct SampleRange
 
 using Pixel = std::array<int, 3>;
 
-// Random pixels around a smaller workRect. The first ones inside have the limits of all ranges.
+// Makes a tile of random pixels that is larger than its workRect. The first eight inside have all
+// combinations of the limits.
 inline quor_velmic::VmTile MakeRandomTile(const std::array<SampleRange, 3>& ranges,
                                           const quor_velmic::VmParameter* parameter)
 {

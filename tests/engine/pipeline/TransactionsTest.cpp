@@ -146,7 +146,7 @@ struct Engine
     explicit Engine(unsigned executors) { EXPECT_EQ(InitializeEngine(executors), 0); }
     ~Engine() { TerminateEngine(); }
 
-    // A request that takes the whole image through these stages, in tiles.
+    // Starts a request that takes the whole image through these stages, in tiles.
     VmHandle Start(IVmImage& image, IVmRendererCallback& callback, std::vector<TileWork> work,
                    VmRenderMode mode = VmRenderModeFull)
     {

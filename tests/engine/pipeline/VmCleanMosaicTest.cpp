@@ -31,7 +31,7 @@ VmRawNoiseFilter MakeFilter()
 
 } // namespace
 
-// Tiles from everywhere, also from outside the picture, that need the same blocks at the same time.
+// Several threads cut out tiles everywhere, also outside the picture, and need the same blocks at once.
 TEST(VmCleanMosaicThreads, GivesEveryTileWhatItWouldFilterByItself)
 {
     VmPlanar source;

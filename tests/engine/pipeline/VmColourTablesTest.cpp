@@ -35,7 +35,7 @@ VmCameraLutMakerVorna::Input Neutral()
     return input;
 }
 
-// The entry of a colour difference that lies on the grid.
+// Returns the entry for a colour difference that lies on the grid of the table.
 VmChroma Corrected(const VmCameraLutMakerVorna::Input& input, VmChroma chroma)
 {
     const auto table = std::make_unique<VmLut2D>();
@@ -184,7 +184,7 @@ TEST_F(VmYcComp, SurvivesCurvesThatNoCameraWrites)
             << last;
     }
 
-    // Wild values anywhere else: any colours, but an end.
+    // With wild values elsewhere, any colours will do, but the work must come to an end.
     m_input.limitCurve.fill(65535);
     m_input.limitCurve[7] = 41;
     m_input.upperBlendCurve.fill(65535);

@@ -65,7 +65,7 @@ protected:
         return (dex.responses[level] & 0xFFFF) / (4.0 * level);
     }
 
-    // What becomes of the rough picture, if all of its rows have these levels.
+    // Adjusts a rough picture whose rows all have these levels, and returns one of them without its ends.
     std::vector<uint16_t> Adjust(const std::vector<uint16_t>& levels)
     {
         VmParameter parameter;

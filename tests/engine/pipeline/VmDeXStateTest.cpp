@@ -51,7 +51,7 @@ int Mirror(int i, int size)
     return i < 0 ? std::min(1, size - 1) : i;
 }
 
-// The two maps, one sample after the other.
+// Builds one of the two maps, one sample after the other.
 Map BuildPlainly(Picture& picture, int grid, int cell)
 {
     const Property& p = picture.camera;
@@ -75,7 +75,8 @@ Map BuildPlainly(Picture& picture, int grid, int cell)
     for (int i = 0; i < columns * rows; ++i) {
         int64_t sum = 0, highest = 0;
         for (int c = 0; c < 4; ++c) {
-            // A cell that lacks a position takes it from the next cell, here always the one before.
+            // A cell without samples at one of the mosaic's four positions takes them from a neighbour, here
+            // always one before it.
             int from = i;
             if (counts[i][c] == 0)
                 from = counts[i][c ^ 1] ? i - 1 : counts[i][c ^ 2] ? i - columns : i - columns - 1;

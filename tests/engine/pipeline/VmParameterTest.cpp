@@ -146,9 +146,9 @@ TEST_F(PreparedTables, SetTheNoiseReduction)
         int level, detailGain, detailLimit;
         int weightAt3048;
     } cases[] = {
-        {0, 0, 74, 179, 1000, 512}, // 70 moved by 4 % towards 192
+        {0, 0, 74, 179, 1000, 512}, // the camera's level, 70, moved by 4 % towards 192
         {100, 100, 74, 0, 1000, 512},
-        {-50, -50, 35, 217, 4592, 1024}, // 500 to 2548
+        {-50, -50, 35, 217, 4592, 1024}, // half of the thresholds: 500 and 2548
         {-100, -100, 0, 256, 8184, 1024},
     };
     for (const auto& c : cases) {
@@ -161,7 +161,7 @@ TEST_F(PreparedTables, SetTheNoiseReduction)
         EXPECT_EQ(tables.meanWeight[0][3048], c.weightAt3048) << c.gain;
     }
 
-    // A camera without thresholds: 8184 down to 0, and the same for both.
+    // Without thresholds from the camera, the lower one is 8184, and the upper one 0 or also 8184.
     m_settings.nrGain = 0;
     EXPECT_EQ(Prepare().rawNrTables.meanWeight[1][8183], 0);
     EXPECT_EQ(Prepare().rawNrTables.meanWeight[1][8184], 1024);
@@ -180,7 +180,7 @@ TEST_F(PreparedTables, KeepACorrectedPictureInItsFrame)
     };
     EXPECT_EQ(Prepare().distortion.Count(), 0);
 
-    // Evenly larger: the scale takes it back, by the largest of the three colours.
+    // The factors are the same everywhere. The scale takes back the largest one of the three colours.
     setLens({1638, 1638, 1638}, 0);
     VmDistortionTable table = Prepare().distortion;
     ASSERT_EQ(table.Count(), 3);
@@ -195,7 +195,7 @@ TEST_F(PreparedTables, KeepACorrectedPictureInItsFrame)
     setLens({0, 1638}, 0);
     EXPECT_NEAR(Prepare().distortion.fillScale, 1 / 1.1, 1e-4);
 
-    // No lens at all.
+    // No lens has such data: nothing is corrected.
     for (const auto& wild : {std::vector<int16_t>{5}, {-16384, -16384}, {-32768, -32768, -32768}}) {
         setLens(wild, 0);
         EXPECT_EQ(Prepare().distortion.Count(), 0);

@@ -49,7 +49,8 @@ struct Development
         EXPECT_EQ(parameter.Prepare(request), VmErrorNone);
     }
 
-    // It covers (200, 100) to (449, 299) of the picture, its outermost 4 pixels are used up.
+    // Returns a tile that covers (200, 100) to (449, 299) of the picture. Earlier stages have used up its
+    // outermost 4 pixels.
     VmTile MakeTile(int width = 250) const
     {
         VmTile tile({200, 100, 400, 300}, nullptr, &parameter);

@@ -78,7 +78,7 @@ PlainPlane MakeMosaic(int width, int height, int brightest, std::mt19937& random
     return mosaic;
 }
 
-// One colour of the picture at half its size, whose outermost samples have too few neighbours to be limited.
+// Filters one colour at half size. The outermost samples have too few neighbours to be limited.
 PlainPlane FilterHalf(const PlainPlane& plane, const std::array<int32_t, 32>& p, int colour)
 {
     PlainPlane smooth = plane, result = plane;

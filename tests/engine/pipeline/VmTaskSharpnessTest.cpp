@@ -104,7 +104,7 @@ TEST(VmTaskSharpness, RoundsTheWeightAsItAlwaysDid)
     }
     ASSERT_GT(pairs.size(), 1000U);
 
-    // Each pixel stands in the middle of 3 x 3 that are brighter by what gives the difference.
+    // Each luminance stands in the middle of 3 x 3 pixels. The others are chosen to give the difference.
     const int width = 3 * int(pairs.size()) + 4;
     std::vector<uint16_t> luminance(width * 7);
     for (size_t i = 0; i < pairs.size(); ++i) {

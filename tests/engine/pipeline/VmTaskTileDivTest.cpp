@@ -230,7 +230,8 @@ TEST(VmTaskTileDiv, CutsOutWhatTheLensCorrectionLooksUp)
                         needed.bottom = std::max(needed.bottom, sy + 1);
                     }
                 }
-            // Only its sides are followed: the border that other stages leave covers the last 3 pixels.
+            // VmGetSourceArea only follows the sides of the tile: the border that other stages leave covers
+            // the last 3 pixels.
             needed.Deflate(3);
             EXPECT_TRUE(needed.IsInsideOf(area)) << bend;
             needed.Inflate(7);

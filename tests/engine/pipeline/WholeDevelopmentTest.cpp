@@ -30,12 +30,12 @@ using namespace quor_velmic;
 
 namespace {
 
-// Every stage goes over the whole picture before the next one begins. The tables that are worked out
-// beforehand are the engine's own.
+// Develops a picture in plain loops: every stage goes over the whole picture before the next one begins. The
+// tables that are worked out beforehand are the engine's own.
 class PlainDevelopment
 {
 public:
-    // What the stages use up around the picture. Whole cells and blocks, as for every tile.
+    // How many pixels the stages use up on each side of the picture, in whole cells and blocks.
     static constexpr int border = 96;
 
     PlainDevelopment(IVmImage& image, const VmUserParameter& settings) : m_image(image), m_settings(settings)
@@ -52,7 +52,7 @@ public:
             EXPECT_TRUE(curve.GetLut(65536));
     }
 
-    // Red, green and blue, with the border.
+    // Returns red, green and blue, with the border.
     const std::vector<PlainPlane>& Run()
     {
         const Property& camera = *m_parameter.property;
@@ -205,7 +205,7 @@ private:
         });
     }
 
-    // With lens data, at the middle of all settings.
+    // Sharpens as the engine does with lens data and all sliders in the middle.
     void Sharpen()
     {
         constexpr PlainSharpness sharpness{4 * 331, 50, 50, 25};
@@ -286,7 +286,7 @@ LinearRgb Fields(float x, float y)
                    : LinearRgb{0.2F * light, 0.5F * light, light * (1.1F + y) / 2};
 }
 
-// From 1600 on the camera asks for all kinds of noise reduction.
+// From ISO 1600 on, the camera asks for all kinds of noise reduction.
 std::unique_ptr<IVmImage> TakePicture(int width, int height)
 {
     Shot shot;
@@ -454,8 +454,8 @@ TEST(WholeDevelopment, FindsOnTheSensorWhatTheStraightenedPictureShows)
     }
 }
 
-// Steps of sliders on one picture, some of them given up half way, each beside a picture that was just
-// opened.
+// The user moves one slider after the other, and some developments are given up half way. Each result must
+// equal that of a picture that was just opened.
 TEST(WholeDevelopment, DoesNotDependOnTheOnesBefore)
 {
     struct Step
@@ -500,7 +500,7 @@ TEST(WholeDevelopment, DoesNotDependOnTheOnesBefore)
     TerminateEngine();
 }
 
-// A plane as large as the sensor's is kept only for those who come back for it.
+// The clean mosaic is as large as the sensor's samples, and only kept for pictures that are developed again.
 TEST(WholeDevelopment, KeepsTheCleanMosaicOnlyForFurtherDevelopments)
 {
     struct Case

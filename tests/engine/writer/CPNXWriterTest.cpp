@@ -282,7 +282,7 @@ TEST_F(SavedRawFile, KeepsThePictureOfUnusualFiles)
         SCOPED_TRACE(c.name);
         RawFileOptions options;
         options.formatVersion = c.formatVersion;
-        // A picture in either byte order.
+        // These samples make a picture in either byte order.
         for (int i = 0; i < options.width * options.height; ++i)
             options.mosaic.push_back(static_cast<uint16_t>(0x1020 + i / options.width % 16 * 0xFF));
         RawFile raw(options);
@@ -395,7 +395,7 @@ TEST_F(SavedRawFile, KeepsThePreviewsOfVersionsThatHaveNotChanged)
     };
     save([](VmPNX& image) { image.GetVersion(1)->Exposure = 300; });
 
-    // A mark in its header shows whether it is still the same file.
+    // A mark in the preview's header shows whether a save has kept it or made a new one.
     constexpr char mark = 77;
     const size_t place = PreviewPlace(path, 0) + 12;
     std::string bytes = ReadWholeFile(path);
@@ -616,7 +616,7 @@ TEST_F(SavedRawFileThreads, SavesSeveralFilesOfAFolderAtOnce)
 {
     RawFile raw({});
     raw.MakeRewritable();
-    // Two of them save the same file.
+    // Two threads save the same file.
     constexpr std::array names{"a.kt2", "b.kt2", "c.kt2", "c.kt2"};
     for (const char* name : names)
         ASSERT_TRUE(raw.Save((m_folder / name).c_str()));

@@ -23,7 +23,7 @@ public:
     }
     quor_velmic::VmPNX& Image() const { return dynamic_cast<quor_velmic::VmPNX&>(*m_image); }
 
-    // Over itself, as the application does it.
+    // Saves into the file at this path, and takes the samples from there, as the application does.
     int SaveTo(const XpString& path, quor_velmic::IVmSaveCallback* callback = nullptr) const
     {
         return quor_velmic::SaveAsPnx(path.c_str(), path.c_str(), "Luvara Ver. 4.2", m_image.get(), callback);

@@ -82,7 +82,7 @@ TEST(PreviewJpeg, TakesTheBestQualityThatFits)
     ASSERT_EQ(PNXWriter::EncodeJpeg(picture, 60, at60), 0);
     ASSERT_EQ(PNXWriter::EncodeJpeg(picture, 70, better, true), 0);
 
-    // Code tables that are made for the picture leave room for more of it.
+    // Code tables that are made for the picture save room for a better quality.
     std::vector<uint8_t> jpeg;
     EXPECT_EQ(PNXWriter::EncodeJpegFitting(picture, at60.size(), jpeg), 0);
     EXPECT_EQ(jpeg, better);

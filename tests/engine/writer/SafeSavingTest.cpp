@@ -35,7 +35,7 @@ RawFile CameraFile()
     return raw;
 }
 
-// The file is saved with one more version than before.
+// Saves the file with one more version than before.
 int SaveWithNewVersion(const XpString& path, IVmSaveCallback* callback = nullptr)
 {
     const OpenedFile file(path);
@@ -54,7 +54,7 @@ private:
     std::function<bool(double)> m_answer;
 };
 
-// The source lies on a card that loses its end when so much of the save is done.
+// Saves a picture from a card. The file there loses its end when this fraction of the save is done.
 int SaveFromFailingCard(const XpString& path, double failsAt)
 {
     const ScratchFolder card;
@@ -150,7 +150,7 @@ TEST(SafeSaving, KeepsTheOldFileWhenSavingFails)
              return SaveWithNewVersion(path);
          }},
     };
-    // New files are allowed there, but not to take the place of somebody else's.
+    // In such a folder, everybody may make files, but not replace somebody else's.
     const bool isRoot = geteuid() == 0;
     if (isRoot)
         cases.push_back({"name that can't be taken", WriterNotWritten, {}, inFolder(01777)});
@@ -194,7 +194,7 @@ TEST(SafeSaving, TakesAllSamplesFromAFailingCardOrKeepsTheOldFile)
     }
 }
 
-// On another computer, or in the browser of this one.
+// The stars may be given on another computer, or in the browser of this one.
 TEST(SafeSaving, KeepsStarsThatAreGivenMeanwhile)
 {
     const auto rate = [](const XpString& path) {

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-// Else pasting the settings that a picture has already would add a version.
+// Pasting the settings that a picture already has must not add a version.
 TEST(VersionIfd, KnowsCopiedCurvesAgain)
 {
     quor_velmic::VmUserParameter settings, copied;
@@ -18,7 +18,7 @@ TEST(VersionIfd, KnowsCopiedCurvesAgain)
     EXPECT_TRUE(PNXWriter::AreStoredAlike(settings, copied));
 }
 
-// Or those that add one point after the other would exchange them, and turn the curve round.
+// Programs that add the points one by one would exchange two at one place, and turn the curve round.
 TEST(VersionIfd, StoresNoTwoPointsAtOnePlace)
 {
     quor_velmic::VmUserParameter settings;

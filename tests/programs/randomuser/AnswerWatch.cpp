@@ -38,7 +38,7 @@ AnswerWatch::AnswerWatch(Duration patience) : m_patience(patience)
 
 AnswerWatch::~AnswerWatch()
 {
-    m_thread = {}; // before the object can't take an answer any more
+    m_thread = {}; // ends the thread while this object can still take answers
 }
 
 AnswerWatch::Duration AnswerWatch::GetLongest() const

@@ -8,7 +8,7 @@
 #include <stop_token>
 #include <thread>
 
-// Writes where the calling thread is into the log. A signal may do so too.
+// Writes the call stack of the calling thread into the log. Can be used as a signal handler.
 void ShowStack(int signal = 0);
 
 // Asks the main thread again and again, and measures how long it takes to answer. When it takes longer than

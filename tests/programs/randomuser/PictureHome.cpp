@@ -25,7 +25,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr const char* damaged = "Damaged"; // so begin the names of files of which only a part is there
+constexpr const char* damaged = "Damaged"; // the names of incomplete files begin with this
 
 std::unique_ptr<quor_velmic::IVmImage> OpenPicture(const std::string& path, bool maybeIncomplete = false)
 {
@@ -85,7 +85,7 @@ bool IsLabelFile(const std::string& path)
     });
 }
 
-// The damaged files are known by their names.
+// Damaged files keep their names, which alone tell that they are damaged.
 std::string SwapNames(const fs::path& file, const fs::path& second, const fs::path& free)
 {
     const auto isDamaged = [](const fs::path& path) { return path.filename().string().starts_with(damaged); };
@@ -187,7 +187,7 @@ void PictureHome::WritePictures()
                    "<key>Color</key><integer>4</integer></dict></dict></plist>");
 }
 
-// From a camera with a hundred megapixels: they show what takes long, and who keeps memory that nobody needs.
+// Pictures of a hundred megapixels show what takes long, and who keeps memory that nobody needs.
 void PictureHome::WriteLargePictures(const std::vector<uint8_t>& small, int width, int height)
 {
     constexpr int factor = 14;
@@ -280,7 +280,7 @@ std::string PictureHome::ChangeFile(const std::function<int(int)>& choose) const
     }
 }
 
-// As on a card that is pulled out, and comes back later.
+// Takes a folder away, or brings one back, as with a card that is pulled out and comes back later.
 std::string PictureHome::MoveFolder(const std::function<int(int)>& choose) const
 {
     const fs::path away = (m_folder / "away").c_str();
@@ -292,7 +292,7 @@ std::string PictureHome::MoveFolder(const std::function<int(int)>& choose) const
     }
     const std::vector<std::string> folders = ListFolders();
     const fs::path folder = folders[size_t(choose(int(folders.size())))];
-    // The program could not take away what it is writing there.
+    // Luvara couldn't remove its temporary files any more if the folder were taken away now.
     const bool isInUse = std::ranges::any_of(fs::recursive_directory_iterator(folder), IsTemporary);
     if (isInUse || folder == GetPictures().c_str())
         return "leaves the folders alone";
@@ -300,7 +300,7 @@ std::string PictureHome::MoveFolder(const std::function<int(int)>& choose) const
     return "takes away " + folder.string();
 }
 
-// Of a first-generation file, the program opens and saves what there is.
+// What is left of a first-generation file may also be saved elsewhere: these sensor data are no fault.
 std::set<uint64_t> PictureHome::FindParts() const
 {
     std::set<uint64_t> parts;

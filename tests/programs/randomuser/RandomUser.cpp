@@ -50,13 +50,13 @@ constexpr Qt::Key keys[] = {
     Qt::Key_F8,    Qt::Key_F9,
 };
 
-// In gigabytes, while the program works and when it has ended. One of the large pictures takes 1 while it is
-// open, and 2 more for a moment when it is saved or printed; another one may be on its way.
+// How many gigabytes the program may take while it works, and after it has ended. A large picture takes 1 GB
+// while it is open, and 2 more for a moment when it is saved or printed; another one may be on its way.
 #if defined(__SANITIZE_THREAD__)
-constexpr double memoryLimit = 20; // it keeps a multiple for itself
+constexpr double memoryLimit = 20; // the sanitizer needs a multiple for itself
 constexpr double restLimit = memoryLimit;
 #elif defined(__SANITIZE_ADDRESS__)
-constexpr double memoryLimit = 6; // it keeps for a while what was given back
+constexpr double memoryLimit = 6; // the sanitizer keeps freed memory for a while
 constexpr double restLimit = memoryLimit;
 #else
 constexpr double memoryLimit = 5;
@@ -81,8 +81,8 @@ std::vector<QWidget*> GetVisibleChildren(const QWidget& part,
     return children;
 }
 
-// While the window works, it leaves what the user does for later; the steps would reach it at once. Only a
-// picture that is being read can be left for another one.
+// Whether the user has to wait. A busy window keeps clicks and keys for later, but would get those of the
+// steps at once. Only a picture that is being read can be left for another one.
 bool IsInputHeldBack()
 {
     const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent();
@@ -90,7 +90,7 @@ bool IsInputHeldBack()
     return IsWindowBusy() && !QApplication::activeModalWidget() && !isReading;
 }
 
-// What shows something only is worth a click now and then.
+// Whether a part only shows something, and is worth a click just now and then.
 bool IsDull(const QWidget& part)
 {
     return part.inherits("QLabel") || part.inherits("QToolBarSeparator");
@@ -141,7 +141,7 @@ void RandomUser::Schedule(int delay)
     QTimer::singleShot(delay, this, &RandomUser::Step);
 }
 
-// A step may open a dialog and return only when that is closed: by the steps that follow.
+// A step that opens a dialog only returns when one of the following steps has closed it.
 void RandomUser::Step()
 {
     m_random.seed(m_seed * 1000003U + ++m_step);
@@ -186,7 +186,7 @@ void RandomUser::CheckRest()
     CheckMemory(restLimit);
 }
 
-// The system would end the program, or others, long after the step that is to blame.
+// Ends the program at the step that takes too much memory. The system would do so much later, or end others.
 void RandomUser::CheckMemory(double limit)
 {
     long all = 0, resident = 0, shared = 0; // pages
@@ -199,7 +199,8 @@ void RandomUser::CheckMemory(double limit)
     }
 }
 
-// The arrow keys may have chosen a folder outside.
+// Whether the window shows the user's own pictures. Goes back to them when the arrow keys have chosen a
+// folder outside.
 bool RandomUser::StayHome()
 {
     const auto isInHome = [this](const XpString& path) { return IsInFolder(path, m_home.GetPath()); };
@@ -251,7 +252,7 @@ void RandomUser::UseWindow()
         window.close();
 }
 
-// Clicks one, or drags it to a folder.
+// Clicks a picture, or drags it to a folder.
 void RandomUser::UsePictures()
 {
     auto* const grid = BmGetWindow().findChild<ThumbnailView*>();
@@ -264,7 +265,7 @@ void RandomUser::UsePictures()
         ClickAt(*grid, middle, 70);
 }
 
-// For a batch, for settings that all get, or for a tab of each.
+// Selects several pictures, and runs a command for all of them.
 void RandomUser::UseSeveralPictures()
 {
     const auto pictures = BfGetThumbnailBrowser()->GetDisplayedItems();
@@ -337,7 +338,7 @@ void RandomUser::RunCommand()
             BmApplication::Get().GetCommandAction(row.command)->isEnabled())
             commands.push_back(row.command);
     const BmCommand command = ChooseFrom(commands);
-    // Nobody goes to and fro all the time.
+    // Nobody changes the layout all the time.
     const bool isLayout = command == BmCommand::LayoutThumbnails || command == BmCommand::LayoutLightbox;
     if (isLayout && Happens(70))
         return;
@@ -432,7 +433,7 @@ void RandomUser::ChooseFile(QFileDialog& dialog)
 
 int RandomUser::Choose(int count)
 {
-    return int(m_random() % unsigned(count)); // the same everywhere, unlike the distributions
+    return int(m_random() % unsigned(count)); // the same everywhere, unlike std::uniform_int_distribution
 }
 
 Qt::KeyboardModifiers RandomUser::ChooseModifiers()
@@ -445,8 +446,8 @@ Qt::KeyboardModifiers RandomUser::ChooseModifiers()
     return chosen;
 }
 
-// Any part, or one found through ever smaller ones: so a picture gets as much of the user's time as a column
-// of buttons.
+// Chooses among all parts at once, or goes from large parts to ever smaller ones: so a picture gets as much
+// of the user's time as a column of buttons.
 QPoint RandomUser::ChoosePoint(QWidget& part)
 {
     const auto options = Happens(50) ? Qt::FindChildrenRecursively : Qt::FindDirectChildrenOnly;
@@ -464,7 +465,7 @@ QPoint RandomUser::ChoosePoint(QWidget& part)
     return chosen->mapTo(part.window(), point);
 }
 
-// Where a picture may be dragged to; any place when there is none.
+// Returns a point on one of the user's folders in the folder tree, or any point when none is found.
 QPoint RandomUser::ChooseFolder(QWidget& window)
 {
     const auto* const tree = window.findChild<BcOutlineView*>();
@@ -477,7 +478,7 @@ QPoint RandomUser::ChooseFolder(QWidget& window)
     return ChoosePoint(window);
 }
 
-// The folders of others are left alone.
+// Whether the user may click there: folders outside the home are left alone.
 bool RandomUser::IsAllowed(const QWidget& window, const QPoint& point) const
 {
     const auto* const tree = window.findChild<BcOutlineView*>();
@@ -529,7 +530,7 @@ void RandomUser::ClickAt(QWidget& part, const QPoint& point, int dragPercent)
 void RandomUser::Release()
 {
     const Qt::MouseButton button = std::exchange(m_button, Qt::NoButton);
-    if (button) // else it was let go in the dialog that the press has opened
+    if (button) // it may have been released in a dialog that the press has opened
         SendMouse(QEvent::MouseButtonRelease, button);
 }
 

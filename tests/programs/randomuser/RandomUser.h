@@ -22,7 +22,7 @@ class QWindow;
 // Each step follows from the seed and its number alone, so that a seed does much the same each time; how the
 // program's threads take turns is up to the machine.
 //
-// Only in the folders of its home: the folder tree and the file dialogs show all others too.
+// Uses only the folders of its home, although the folder tree and the file dialogs show all others too.
 class RandomUser : public QObject
 {
     Q_OBJECT
@@ -33,17 +33,17 @@ public:
     RandomUser(unsigned seed, Clock::time_point end, const PictureHome& home);
     ~RandomUser() override;
 
-    // The files with which to start the program. The user works with it for a while, and then quits until it
-    // ends.
+    // Returns the files with which to start the program. After that, the user works with it for a while, and
+    // then tries to quit until it ends.
     QStringList Start();
-    // When the program has ended: it must have given back its memory.
+    // For when the program has ended: aborts if it hasn't given back its memory.
     void CheckRest();
 
     bool IsTimeOver() const { return Clock::now() >= m_end; }
     double GetMostMemory() const { return m_mostMemory; } // in gigabytes
 
 private:
-    // Instead of a program for web pages.
+    // Called instead of a web browser when the program shows its help.
     Q_INVOKABLE void ReadHelp(const QUrl& page);
 
     void Schedule(int delay);
@@ -95,7 +95,7 @@ private:
     const int m_log;
     std::mt19937 m_random;
     unsigned m_step = 0;
-    unsigned m_lastStep = 0; // then the user quits
+    unsigned m_lastStep = 0; // the user quits after this step
     double m_mostMemory = 0;
 
     QPointer<QWidget> m_window; // where the pointer is

@@ -38,7 +38,7 @@ constexpr int slowness = 1;
 constexpr double usualPatience = 2 * slowness;
 constexpr size_t shownSteps = 40;
 
-// What this platform can't do, and what the toolkit's dialog for the paper says of itself.
+// Messages about what this platform can't do, and from the toolkit's own dialog for the paper.
 constexpr const char* harmlessMessages[] = {"This plugin does not support", "QPageSetupDialog",
                                             "QFont::setPointSizeF"};
 std::atomic<bool> hasComplained = false;
@@ -53,7 +53,7 @@ void ShowMessage(QtMsgType, const QMessageLogContext&, const QString& message)
     ShowStack();
 }
 
-// The sanitizers do so themselves.
+// Writes the call stack into the log when the program crashes. The sanitizers do so themselves.
 void ShowWhereItEnds()
 {
     if (slowness > 1)
@@ -73,7 +73,7 @@ int UseProgram(unsigned seed, int seconds, AnswerWatch::Duration patience, const
     setenv("LUVARA_RESOURCES", LUVARA_RESOURCES, 1);
     std::signal(SIGPIPE, SIG_IGN);
     ShowWhereItEnds();
-    if (chdir(home.GetPath()) != 0) // files may get a name without a folder
+    if (chdir(home.GetPath()) != 0) // so that files whose name has no folder are written there
         return 1;
     qInstallMessageHandler(ShowMessage);
     int argc = 1;
@@ -112,7 +112,7 @@ void ShowLastSteps(const PictureHome& home)
 
 int main(int argc, char** argv)
 {
-    // Else each thread may leave much free memory to the next one, and only what is in use shall count.
+    // Gives free memory back to the system early, so that only what is in use counts.
     mallopt(M_TRIM_THRESHOLD, 128 * 1024);
     const unsigned seed =
         argc > 1 ? unsigned(std::strtoul(argv[1], nullptr, 10)) : unsigned(std::time(nullptr));

@@ -83,7 +83,7 @@ bool IsSlow(std::string_view path)
            (path.size() == folder.size() || path[folder.size()] == '/');
 }
 
-// Empty for what is no file.
+// Returns the path of an open file, or an empty text when the descriptor isn't open.
 std::string FindPath(int descriptor)
 {
     std::string link = "/proc/self/fd/" + std::to_string(descriptor);
@@ -92,7 +92,7 @@ std::string FindPath(int descriptor)
     return {path, size_t(length > 0 ? length : 0)};
 }
 
-// Whether the file is in the folder.
+// Waits if the file is in the slow folder. Returns whether it is.
 bool DelayCall(const char* function, int folder, const char* path)
 {
     if (!path || GetSettings().folder.empty())
@@ -106,7 +106,7 @@ bool DelayCall(const char* function, int folder, const char* path)
     return true;
 }
 
-// By descriptor.
+// Whether a file is in the slow folder, by its descriptor.
 std::array<std::atomic<bool>, 4096> slowFiles;
 
 void Remember(long descriptor, bool isSlow)
@@ -213,7 +213,7 @@ MOVES_BYTES(pwrite64, a, c)
 MOVES_BYTES(fread, fileno(reinterpret_cast<FILE*>(d)), b* c)
 MOVES_BYTES(fwrite, fileno(reinterpret_cast<FILE*>(d)), b* c)
 
-// One descriptor alone is that of the display server, whose answer to a question is awaited.
+// Who polls a single descriptor awaits an answer of the display server, and not events.
 #define WAITS_FOR_EVENTS(name)                                                                               \
     REPLACE(name)                                                                                            \
     {                                                                                                        \

@@ -24,7 +24,7 @@ struct Answer
 class Kt2Convert : public testing::Test
 {
 protected:
-    // Both paths are within the scratch folder.
+    // Runs kt2convert in the scratch folder, after the shell command `preparation`.
     Answer Convert(const std::string& arguments, const std::string& preparation = "true") const
     {
         const std::string command =
@@ -50,7 +50,7 @@ int Sample(const std::string& file, int x, int y)
     return static_cast<uint8_t>(file[place]) << 8 | static_cast<uint8_t>(file[place + 1]);
 }
 
-// What noise reduction makes of a single sample, sample by sample after its definition.
+// Works out single samples as the definition of the noise reduction says.
 class NoiseReductionReference
 {
 public:
@@ -249,7 +249,7 @@ TEST_F(Kt2Convert, ReducesTheNoiseOfHighSensitivities)
         const int light = column < 2000 ? 300 : row < 1300 ? 1500 : 3700;
         return light + static_cast<int>(noise);
     };
-    // What becomes of column 4 also stands in its border.
+    // The border repeats the nearest sample of the same colour.
     const auto original = [&](int x, int y) {
         const auto nearest = [](int place, int last) {
             return place < 4 ? 4 + place % 2 : place > last ? last - (place - last) % 2 : place;

@@ -88,7 +88,7 @@ TEST_F(FilterBarThreads, FiltersAndCounts)
     ExpectCount(3);
     Press(redButton, redButton);
     ExpectCount(1);
-    Press(redButton, redButton + 100); // the user has changed his mind
+    Press(redButton, redButton + 100); // released beside the button, which changes nothing
     EXPECT_TRUE(m_bar.buttonState(0));
     m_bar.findChild<QPushButton*>()->click();
     ExpectCount(3);
@@ -202,6 +202,6 @@ TEST_F(FilterBarThreads, ChangesTheMarksOfTheCurrentPicture)
     EXPECT_EQ(item->GetLabels(), 6);
     click(20); // its name
     EXPECT_EQ(item->GetRating(), 2);
-    // More come when the folder has been looked at.
+    // More events come when the program has looked at the folder.
     EXPECT_GE(std::ranges::count(log->TakeCodes(), int{BF_NOTIFY_BROWSER_RATING_CHANGED}), 3);
 }

@@ -9,8 +9,8 @@
 
 #include <gtest/gtest.h>
 
-// The whole core, for a user whose home is "home/me" in a scratch folder. Views are members of what is
-// derived from it, so that they go first.
+// The whole core, for a user whose home is "home/me" in a scratch folder. Derived classes have the views as
+// members, so that those go first.
 class BrowserCore : public testing::Test
 {
 protected:

@@ -175,7 +175,7 @@ TEST_F(FolderViewThreads, KeepTheirPlacesUnderAHandThatIsBusy)
     QTest::mouseRelease(window, Qt::LeftButton, {}, place);
     WaitFor([&] { return m_tree.rowCount(pictures) == 3; });
 
-    // Only drags need them to stand still.
+    // The folders have to stand still only while a button is held, not whenever the pointer moves.
     QElapsedTimer time;
     time.start();
     std::filesystem::create_directory((m_folder / "home/me/Pictures/2022").c_str());
@@ -220,7 +220,7 @@ TEST_F(FolderViewThreads, SeeWhatTakesThePlaceOfAnEmptyFolder)
     EXPECT_TRUE(year.isValid());
 }
 
-// As one on a server that is only seen when the first click brings the window back.
+// A new folder on a server may only be seen when the first click brings the window back.
 TEST_F(FolderViewThreads, OpenWhatIsDoubleClickedThoughAFolderComesAboveIt)
 {
     Reveal("home/me/Pictures/2025");
@@ -251,7 +251,7 @@ TEST_F(FolderViewThreads, KeepNewFoldersWhenAnOlderListComesLate)
     EXPECT_EQ(m_tree.rowCount(pictures), 3);
 }
 
-// Without a watch for each: the system has only so many for all programs.
+// The tree can't watch each folder: the system has only so many watches for all programs.
 TEST_F(FolderViewThreads, SeeWhichClosedFoldersCanBeOpened)
 {
     const auto make = [this](int number, const char* inner) {
@@ -385,7 +385,7 @@ TEST_F(FolderViewThreads, FollowACardThatComesAndGoes)
     EXPECT_FALSE(m_outline.isExpanded(m_tree.index(1, 0)));
 }
 
-// It lies in a folder of the system's disk, which is always there.
+// The card is mounted in a folder of the system's disk, which is always there.
 TEST_F(FolderViewThreads, WaitForACardThatIsNotAmongTheDisksYet)
 {
     std::vector<XpString> volumes{m_folder.GetPath()};
@@ -398,7 +398,7 @@ TEST_F(FolderViewThreads, WaitForACardThatIsNotAmongTheDisksYet)
     EXPECT_EQ(tree.rowCount(tree.index(0, 0, tree.index(0, 0))), 0);
 }
 
-// As a disk that is slower than the program.
+// The folder may lie on a disk that is ready later than the program.
 TEST_F(FolderViewThreads, ShowTheFolderOfTheLastTimeWhenItComesLate)
 {
     for (const bool isLeft : {true, false}) {
@@ -439,7 +439,7 @@ TEST_F(FolderViewThreads, ReadAllFoldersAnew)
     WaitFor([&] { return m_tree.rowCount(pictures) == 3; });
     EXPECT_EQ(GetSelectedFolder(), m_folder / "home/me/Pictures/2025");
 
-    // One that is gone leaves the others open.
+    // A folder that is gone leaves the others open.
     std::filesystem::remove((m_folder / "home/me/Pictures/2025").c_str());
     m_view.refreshFolder();
     WaitFor([&] { return m_tree.rowCount(pictures) == 2; });

@@ -53,14 +53,14 @@ protected:
         m_view.updateView();
         QTest::qWait(1);
     }
-    // Nothing for a part that isn't seen.
+    // Returns nothing for a part that isn't seen.
     template <class Part>
     QRect GetPlace() const
     {
         const auto& part = *m_view.findChild<Part*>();
         return part.isVisible() ? QRect(part.mapTo(&m_view, QPoint()), part.size()) : QRect();
     }
-    // Between the folders and the pictures.
+    // Drags the line between the folders and the pictures.
     void DragLine(int x)
     {
         QWidget& line = *m_view.findChild<QSplitter*>()->handle(1);
@@ -79,7 +79,8 @@ protected:
         WaitFor([&] { return BfGetThumbnailBrowser()->GetItemCount() == count; });
     }
 
-    // More than the grid can show. They come one by one: the folder isn't read again later.
+    // Adds more pictures than the grid can show. The browser sees them come one by one, and doesn't read the
+    // folder again later.
     void AddPictures()
     {
         WaitForPictures(2);
@@ -239,7 +240,7 @@ TEST_F(BrowserThreads, ShowsTheCurrentPictureLarge)
     EXPECT_EQ(getZoom(), 200);
 }
 
-// The next key would change others that nobody sees.
+// Otherwise the next key would change other pictures, which nobody sees.
 TEST_F(BrowserThreads, ComesToTheLightboxWithTheShownPictureAlone)
 {
     constexpr int shiftRight = 267;
@@ -373,7 +374,7 @@ TEST_F(BrowserThreads, OpensAMenuWithTheRightButton)
     }
 }
 
-// Elsewhere it would seem to belong to another picture.
+// Anywhere else, the menu would seem to belong to another picture.
 TEST_F(BrowserThreads, OpensTheMenuOfTheKeyAtTheCurrentPicture)
 {
     Application application;
@@ -426,7 +427,7 @@ TEST_F(BrowserThreads, MovesAndCopiesPicturesThatAreDroppedOnAFolder)
     EXPECT_EQ(BfGetThumbnailBrowser()->GetItemCount(), 1);
 }
 
-// What other programs say is no list of files to move.
+// A list of files from another program doesn't ask to move them.
 TEST_F(BrowserThreads, TakesNoDropsFromOutside)
 {
     Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});

@@ -70,7 +70,7 @@ TEST_F(LightboxViewThreads, PaintThePartThatIsShown)
     EXPECT_EQ(GetLayout().zoom, 100);
     WaitFor([&] { return ShowsColumn({10, 150}, 310) && ShowsColumn({390, 150}, 690); });
 
-    // It follows the pointer.
+    // The picture follows the pointer.
     Drag(m_view, {{300, 150}, {200, 140}, {100, 150}});
     EXPECT_EQ(GetLayout().area, XpRect(501, 250, 901, 550));
     WaitFor([&] { return ShowsColumn({10, 150}, 510) && ShowsColumn({390, 150}, 890); });

@@ -61,7 +61,7 @@ protected:
         BfSetThumbnailLayout(false);
     }
 
-    // With the thumbnails of the first two rows.
+    // Opens a folder, and waits for the thumbnails of the first two rows.
     void Open(const XpString& folder)
     {
         m_browser.SetFolder(folder);
@@ -81,13 +81,13 @@ protected:
             names += std::string(item->GetFileName()).substr(0, 1);
         return names;
     }
-    // The current one, and the selected ones in their order.
+    // The current picture, and the selected ones in their order.
     std::string GetState() const
     {
         return GetNames({m_browser.GetCurrentItem()}) + ":" + GetNames(m_browser.GetSelectedItems());
     }
 
-    // In the view. The first row is always seen.
+    // Returns where the middle of this picture is in the view as long as nothing is scrolled.
     static QPoint GetMiddle(char name)
     {
         const int index = name - 'a';
@@ -295,7 +295,7 @@ TEST_F(GridThreads, ScrollsWithARubberBandAtTheEdge)
     EXPECT_EQ(place.value(), 0);
 }
 
-// The question gets the release.
+// The question gets the release of the button.
 TEST_F(GridThreads, EndsTheRubberBandWhenAQuestionOpens)
 {
     const QScrollBar& place = *m_area.verticalScrollBar();
@@ -349,7 +349,7 @@ TEST_F(GridThreads, DragsTheSelectedFiles)
     QTest::qWait(10);
     EXPECT_EQ(files, QStringList());
     EXPECT_EQ(GetState(), "c:ca");
-    // Others than the one that is held stay, too.
+    // A key has selected another picture than the one that is held: neither is dragged.
     Send(QEvent::MouseButtonPress, GetMiddle('a'));
     m_grid.receiveKeyDown(right);
     Send(QEvent::MouseMove, GetMiddle('b'));
@@ -512,7 +512,8 @@ TEST_F(GridThreads, MeansThePictureThatTheUserHasSeen)
         (void)WritePicture(("pictures/" + name + ".JPG").c_str(), 204, 152);
         return [this, name] { return m_grid.GetItemOnScreen(0)->GetFileName() == XpString(name + ".JPG"); };
     };
-    // Others have moved just before the click. On a busy computer it may come too late.
+    // New pictures have moved the others just before the click. On a busy computer, the click may come too
+    // late, and is tried again.
     const auto clickAtOnce = [&](const std::string& name) {
         const auto seen = m_grid.GetItemOnScreen(1);
         WaitFor(add(name));
@@ -579,7 +580,7 @@ TEST_F(GridThreads, SkipsNoPictureWhenTheCurrentOneHasJustGone)
     EXPECT_TRUE(pressAtOnce() || pressAtOnce() || pressAtOnce());
 }
 
-// However soon the second click comes, it is a first one for what he has gone to.
+// However soon the second click comes, it counts as the first one for what the user has gone to.
 TEST_F(GridThreads, MeansWhatTheUserHasGoneToBetweenTwoClicks)
 {
     QScrollBar& place = *m_area.verticalScrollBar();
@@ -620,7 +621,7 @@ TEST_F(GridThreads, MeansWhatTheUserHasGoneToBetweenTwoClicks)
     }
 }
 
-// Or the next click would meet others than those that he works with.
+// Otherwise the next click would hit other pictures than those with which the user works.
 TEST_F(GridThreads, StaysWhereTheUserHasScrolledWhenPicturesComeBefore)
 {
     const auto addRow = [&](const char* names) {
@@ -656,7 +657,7 @@ TEST_F(GridThreads, KeepsWhatAMenuIsFor)
     WaitFor([&] { return GetState() == "b:b"; });
 }
 
-// As when another program renames it, or the user has saved it with another name.
+// Another program has renamed the current picture, or the user has saved it under another name.
 TEST_F(GridThreads, ShowsWhatIsCurrentInsteadOfThePictureThatWas)
 {
     const QScrollBar& place = *m_area.verticalScrollBar();

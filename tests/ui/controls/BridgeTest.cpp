@@ -10,7 +10,7 @@
 
 namespace {
 
-// As palettes are: it answers at once and refreshes itself later.
+// Like a palette, it answers at once and refreshes itself later.
 class Owner : public QObject, public IUIPlugOwner
 {
 public:

@@ -53,7 +53,7 @@ TEST(NumberField, TellsOnlyWhatWasTyped)
     QObject::connect(&field, &NumberField::NumberEntered, [&](double number) { numbers << number; });
     field.ShowText("+0.33EV");
     QTest::keyClick(&field, Qt::Key_Return);
-    EXPECT_TRUE(numbers.isEmpty()); // or 0.33 would replace a third
+    EXPECT_TRUE(numbers.isEmpty()); // the value is a third, which 0.33 must not replace
 
     field.selectAll();
     QTest::keyClicks(&field, "none");
@@ -77,7 +77,8 @@ TEST(NumberField, TellsOnlyWhatWasTyped)
     EXPECT_EQ(field.text(), "+0.33EV");
 }
 
-// "Save" is there from the first key on, and has nothing to save after that.
+// "Save" is enabled from the first typed key on. When that was no number, there is nothing to save, and the
+// commands have to hear of it.
 TEST(NumberField, TellsTheCommandsWhenNoNumberWasTyped)
 {
     Application application;
@@ -91,7 +92,7 @@ TEST(NumberField, TellsTheCommandsWhenNoNumberWasTyped)
     }
 }
 
-// Typed behind the unit, it would be no number, and lost.
+// Digits typed behind the unit would make no number, and be lost.
 TEST(NumberField, LetsAClickBeginTheNextNumber)
 {
     NumberField field;
@@ -114,7 +115,7 @@ TEST(NumberField, LetsAClickBeginTheNextNumber)
     EXPECT_EQ(click(), "") << "who is typing, too";
 }
 
-// Its sign, its parts and the unit are words of their own.
+// For Qt, the sign, the parts of the number and the unit are words of their own.
 TEST(NumberField, SelectsTheWholeNumber)
 {
     NumberField field;

@@ -110,7 +110,7 @@ TEST_F(PaletteRowTest, GoesFromLeftToRightWithTheTabKey)
     EXPECT_EQ(x, row.reset->x());
 }
 
-// Else it scrolls while it is painted, and shows parts of two texts.
+// Otherwise the text scrolls while it is painted, and the field shows parts of two texts.
 TEST(PaletteRow, HasRoomForItsLongestNumbers)
 {
     PaletteRow row({.minimum = -600, .maximum = 600, .format = "%+.2fEV", .unit = 300});

@@ -67,7 +67,8 @@ TEST(LuvaraStyle, KeepsHeightsWithAHighFont)
     list.hidePopup();
 }
 
-// On top of it, the release of a slow click would choose an entry, which may be another than the typed text.
+// If the list lay on top of the field, the release of a slow click would choose an entry, which may be
+// another than the typed text.
 TEST(LuvaraStyle, OpensListsBelowFields)
 {
     LuvaraStyle style;
@@ -123,7 +124,7 @@ TEST(LuvaraStyle, LeavesReturnToTheDefaultButtonOfDialogs)
     EXPECT_EQ(saveCount, 2) << "it may mean the typed text";
 }
 
-// They stand one above the other.
+// Ticks and radio buttons may stand one above the other.
 TEST(LuvaraStyle, WritesBesideTicksAndRadioButtonsInOneColumn)
 {
     LuvaraStyle style;

@@ -16,7 +16,7 @@ TEST(FileSteps, AreDoneUntilTheUserStopsThem)
     std::atomic<size_t> sum = 0;
     EXPECT_EQ(RunFileSteps("Short", 100, [&](size_t i) { sum += i; }), 100u);
     EXPECT_EQ(sum, 4950u);
-    // A disk that is slow to flush does so for several files at once.
+    // Steps run side by side, because a slow disk can flush several files at once.
     std::latch everybody(4);
     EXPECT_EQ(RunFileSteps("Short", 4, [&](size_t) { everybody.arrive_and_wait(); }), 4u);
 
@@ -29,7 +29,8 @@ TEST(FileSteps, AreDoneUntilTheUserStopsThem)
     const size_t done = RunFileSteps("Long", 10000, slowStep);
     EXPECT_GT(done, 0u);
     EXPECT_LT(done, 10000u);
-    // To its end. A double click in the window before, or a key that is still held, stops nothing.
+    // This work runs to its end: neither a double click in the window before nor a key that is still held
+    // stops it.
     WhenOpen([](QDialog& dialog) {
         Press(dialog, GetText("ProgressDialog/Stop"));
         QTest::qWait(600);

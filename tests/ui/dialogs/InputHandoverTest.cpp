@@ -26,7 +26,7 @@ protected:
 
     static QPushButton* GetButton(const QWidget& window) { return window.findChild<QPushButton*>(); }
 
-    // At a time in milliseconds.
+    // The time is in milliseconds.
     static void Click(const QWidget& window, int time)
     {
         const QPoint place = GetButton(window)->geometry().center();

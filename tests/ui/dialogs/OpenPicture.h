@@ -20,7 +20,7 @@ protected:
     }
     ~OpenPicture() override { BfDestroyApplication(); }
 
-    // The orientations are 1 and 6, by which it is shown upright, 400 x 600.
+    // The orientation is 1, or 6 for a picture that is shown upright, with 400 x 600 pixels.
     XpString WritePicture(const char* name, int orientation = 1) const
     {
         std::vector<uint8_t> rgb;

@@ -123,7 +123,7 @@ TEST_F(Preferences, KeepUpToThreeApplications)
     table.setCurrentItem(table.topLevelItem(0));
     QPushButton& remove = Find(dialog, "Delete");
     QTest::mouseClick(&remove, Qt::LeftButton);
-    QTest::mouseDClick(&remove, Qt::LeftButton); // means no other one
+    QTest::mouseDClick(&remove, Qt::LeftButton); // a double click deletes only one
     QTest::mouseRelease(&remove, Qt::LeftButton);
     EXPECT_TRUE(Find(dialog, "Add…").isEnabled());
 

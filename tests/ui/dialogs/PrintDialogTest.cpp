@@ -157,7 +157,7 @@ TEST_F(PrintDialog, ShowsAWholeExposureInAnIndexOnLetterPaper)
     EXPECT_TRUE(drawn.contains(QByteArray("\0I\0S\0O\0001\0002\0008\0000\0000", 16)));
 }
 
-// A large one would take the memory of both.
+// A second development of a large picture would take as much memory again.
 TEST_F(PrintDialogThreads, TakeThePreviewFromThePictureThatIsBeingDeveloped)
 {
     const XpSharedPtr<BfDocument> document = Open(WritePicture("a.jpg"));
@@ -224,7 +224,7 @@ TEST_F(PrintDialog, RemembersItsChoices)
     EXPECT_GE(plain.height(), 400);
 }
 
-// In the toolkit's dialog, by the names of its controls.
+// The page setup is the toolkit's dialog, whose controls are found by their names.
 TEST_F(PrintDialog, TakesWhatThePageSetupShows)
 {
     PrintDialogController dialog;

@@ -31,7 +31,7 @@ PrinterPaper MakePaper(const char* key, int width, int height, const QMarginsF& 
     return {key, QPageSize(QSize(width, height), key, QPageSize::ExactMatch), margins};
 }
 
-// With other margins on each side, as many inkjets have them.
+// Returns a printer with a different margin on each side, like many inkjets.
 Printer MakeInkjet()
 {
     Printer inkjet;
@@ -99,7 +99,7 @@ public:
     }
 
     bool IsCancelled() const { return m_isCancelled; }
-    // The system lets nobody connect while others wait for that.
+    // Makes the server unreachable: the system lets nobody else connect while these callers wait.
     void Leave()
     {
         m_hasLeft = true;
@@ -114,7 +114,7 @@ private:
     {
         while (http_t* const connection = m_hasLeft ? nullptr : httpAcceptConnection(m_socket, true))
             m_threads.emplace_back([this, connection] {
-                // Or it would wait a minute for those that have connected and say nothing.
+                // Without this limit, the server would wait a minute for callers that say nothing.
                 httpSetTimeout(connection, 0.1, GoOnWaiting, this);
                 while (Answer(connection)) {
                 }
@@ -268,7 +268,7 @@ TEST(PrintServer, MayTakeThePagesSlowly)
     }
 }
 
-// Its computer leaves the network before the pages come, or while it takes them.
+// The printer's computer leaves the network before the pages come, or while it takes them.
 TEST(PrintServer, IsNotWaitedForWhenTheUserStops)
 {
     using Clock = std::chrono::steady_clock;
@@ -284,8 +284,8 @@ TEST(PrintServer, IsNotWaitedForWhenTheUserStops)
     }
 }
 
-// In the toolkit's dialogs. The program finds their controls by their names, as the test does: a toolkit that
-// has renamed one makes it fail.
+// The dialogs are the toolkit's. The program finds their controls by name, as this test does: it fails when
+// the toolkit has renamed one.
 TEST(PrinterDialog, GivesWhatTheUserHasChosen)
 {
     const AnsweringPrintServer server;
@@ -323,7 +323,7 @@ TEST(PrinterDialog, GivesWhatTheUserHasChosen)
     EXPECT_EQ(answers->pages.toString(), "1,3");
 }
 
-// The printing system gets only these, and can't know what their numbers were.
+// The printing system gets only the chosen pages, and can't know what their numbers were.
 TEST(PrinterDialog, CountsAllPages)
 {
     constexpr int all = 0, odd = 1, even = 2;

@@ -85,7 +85,7 @@ TEST_F(ProgressDialogThreads, EndWithTheSave)
         EXPECT_FALSE(progress._isAborted());
         EXPECT_TRUE(XpIsFile(m_folder / "b.jpg"));
     }
-    // Also when nobody has heard its end.
+    // The dialog also ends when the save was over before it opened.
     ASSERT_EQ(Export(document), XpOK);
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     ProgressDialogController progress(ProgressJob::Save);

@@ -206,7 +206,7 @@ TEST_F(SavePanelThreads, SaveIntoTheMarkedFolder)
             EXPECT_TRUE(WaitWithWindows([&] { return GetName(panel).hasFocus(); }));
             act(panel);
             QTest::qWait(1);
-            for (int i = 0; i < 2 && panel.isVisible(); ++i) // the first may only go there
+            for (int i = 0; i < 2 && panel.isVisible(); ++i) // the first press may only open a folder
                 Press(panel, GetText("SaveDialog/Save"));
             return !panel.isVisible() && panel.GetTarget().path == m_folder / written;
         };
@@ -247,7 +247,7 @@ TEST_F(SavePanelThreads, KeepTheNameWhenTheSameTypeIsPickedAgain)
     }
 }
 
-// As it lies beside hundreds of raw files.
+// Many cameras write a JPEG file beside each raw file.
 TEST_F(SavePanelThreads, KeepTheJpegFileOfTheCamera)
 {
     const XpString raw = m_folder / "IMG.PNX";
@@ -329,7 +329,7 @@ TEST_F(SavePanelThreads, RefuseWhatIsNotMeant)
     }
 }
 
-// Its card was pulled out, or the folder was renamed; or the toolkit can't name it.
+// The card with the folder was pulled out, the folder was renamed, or the toolkit can't name it.
 TEST_F(SavePanelThreads, BeginWithTheUsersPicturesWhenTheFolderIsGone)
 {
     const XpString picture = WritePicture("a.jpg");
@@ -397,7 +397,7 @@ TEST_F(SavePanelThreads, ComeBackAsTheyWereWhenASaveFails)
     EXPECT_TRUE(targets[1].parameters.m_bTrimming);
 }
 
-// Down to the pixels of the written file, also from a picture that is stored on its side.
+// Compares the pixels of the written file, also for a picture that is stored on its side.
 TEST_F(SavePanelThreads, ExportWhatWasDrawn)
 {
     for (const auto& [orientation, angle] : {std::pair{1, 0.0}, {6, 4.0}}) {

@@ -16,7 +16,7 @@ TEST(SlowWorkThreads, LeavesTheWindowAlive)
     RunSlowWork("Short", [&] { isMainThread = BfIsMainThread(); });
     EXPECT_FALSE(isMainThread);
 
-    // It is painted also before the user sees why it is slow.
+    // The window is painted even before the user sees why the work takes long.
     bool isPainted = false;
     CallOnMainThread(qApp, [&] { isPainted = true; });
     RunSlowWork("Quick", [] { std::this_thread::sleep_for(std::chrono::milliseconds(250)); });

@@ -40,13 +40,13 @@ protected:
         m_environment.insert("LUVARA_RESOURCES", LUVARA_RESOURCES);
         m_environment.remove("QT_QPA_PLATFORM"); // the program chooses
 
-        // It names the number that it has found free.
+        // The server names the display that it has found free.
         m_server.start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp"});
         EXPECT_TRUE(m_server.waitForReadyRead());
         m_environment.insert("DISPLAY", ":" + m_server.readLine().trimmed());
         for (QProcess* const process : {&m_windowManager, &m_program})
             process->setProcessEnvironment(m_environment);
-        // Windows that open before it is ready may never be shown.
+        // Windows that open before the window manager is ready may never be shown.
         m_windowManager.start("openbox", {"--startup", "echo ready"});
         EXPECT_TRUE(m_windowManager.waitForReadyRead());
         m_program.setProcessChannelMode(QProcess::ForwardedChannels);
@@ -60,8 +60,8 @@ protected:
         }
     }
 
-    // In the window that has the keyboard, if there is one yet. Given to one that waits for a dialog, the
-    // keyboard would be lost when that closes in the same moment.
+    // Presses keys in the window that has the keyboard, if there is one yet. No window is given the keyboard:
+    // if it waited for a dialog that closes in the same moment, the keyboard would be lost.
     void Press(const char* keys) const { Do({"key", keys}); }
 
     bool Do(const QStringList& hands) const
@@ -73,7 +73,7 @@ protected:
     }
     bool HasWindow(const char* title) const { return Do({"search", "--onlyvisible", "--name", title}); }
 
-    // As at the end of a session on many desktops.
+    // Ends the display under the running program, as many desktops do at the end of a session.
     void CloseDisplay()
     {
         m_server.kill();
@@ -81,7 +81,7 @@ protected:
         EXPECT_EQ(m_program.exitStatus(), QProcess::NormalExit);
     }
 
-    // The first picture of the grid, as soon as it is there.
+    // Drags the first picture of the grid, if it is there yet.
     void Drag(const QStringList& way) const
     {
         Do(QStringList{"mousemove", "430", "218", "mousedown", "1", "mousemove_relative", "20", "0", "sleep",
@@ -95,7 +95,7 @@ protected:
             return XpIsFile(moved);
         });
     }
-    // To a row of the tree, counted from the home folder, when nothing is scrolled.
+    // Returns the movement to a row of the tree, counted from the home folder, when nothing is scrolled.
     static QStringList MoveTo(int x, int row)
     {
         constexpr int rowHeight = 22;
@@ -143,8 +143,8 @@ TEST_F(Display, ShowsAPictureThatIsTurnedAndSaved)
         Press("ctrl+s");
         return GetRotation(path) > 0;
     }));
-    // When it was turned once more meanwhile, the program asks whether to save that too. On a busy computer,
-    // the toolkit seldom misses that the dialog has given the keyboard back, until somebody clicks.
+    // When the picture was turned once more meanwhile, the program asks whether to save that too. On a busy
+    // computer, the toolkit may miss that the dialog has given the keyboard back, until somebody clicks.
     ASSERT_TRUE(WaitWithWindows([&] {
         Do({"mousemove", "300", "600", "click", "1"});
         Press("ctrl+q");
@@ -255,8 +255,8 @@ TEST_F(Display, HasOneWindowForSeveralStartsAtOnce)
     }
 }
 
-// Another program in a corner of the screen, which asks as GNOME does for its Wayland programs: with the time
-// when the drag began.
+// Another program in a corner of the screen. It asks for the dragged data as GNOME does for its Wayland
+// programs: with the time when the drag began.
 class DropTarget
 {
 public:
@@ -294,7 +294,7 @@ public:
                       : QByteArray();
     }
 
-    // The next place of a drag above it, which it refuses so far.
+    // Waits for the next place of a drag above this window, refuses it, and returns it.
     QPoint Refuse()
     {
         const xcb_atom_t position = GetX11Atom(m_connection, "XdndPosition");
@@ -367,7 +367,7 @@ TEST_F(Display, GivesDraggedPicturesToWaylandPrograms)
     EXPECT_EQ(target.Ask("text/uri-list", target.GetTime()), expected);
     Do({"sleep", "1", "mousemove", "6", "6"});
     EXPECT_EQ(target.Refuse(), QPoint(6, 6));
-    // GNOME's file manager thinks again after it has read the list.
+    // GNOME's file manager decides again after it has read the list, and needs the place once more.
     EXPECT_EQ(target.Ask("text/uri-list", begin), expected);
     EXPECT_EQ(target.Refuse(), QPoint(6, 6));
     Do({"key", "Escape", "mouseup", "1"});
@@ -398,7 +398,7 @@ TEST_F(Display, MovesDraggedPicturesToTheFolderBelowThePointer)
         EXPECT_TRUE(Drag(each.way, target + "/" + each.name + ".jpg")) << each.name;
 }
 
-// The tool tip has just said so.
+// The tool tip has just said that the pictures will be copied.
 TEST_F(Display, CopiesPicturesThoughTheKeyIsReleasedBeforeTheButton)
 {
     const XpString shown = m_home / "2024/June";
@@ -410,14 +410,15 @@ TEST_F(Display, CopiesPicturesThoughTheKeyIsReleasedBeforeTheButton)
     ASSERT_TRUE(picture.save(ToQString(shown + "/a.jpg")));
 
     m_program.start(LUVARA, {shown.c_str()});
-    // The folder has just opened, which must not shorten the time.
+    // The folder has just opened. That must not shorten the time for which Ctrl still counts after its
+    // release.
     EXPECT_TRUE(Drag(QStringList{"keydown", "ctrl"} + MoveTo(120, 3) +
                          QStringList{"sleep", "0.9", "keyup", "ctrl", "mousemove_relative", "1", "0"},
                      target + "/a.jpg"));
     EXPECT_TRUE(XpIsFile(shown + "/a.jpg"));
 }
 
-// As GNOME does after the button was released above another program.
+// When the button was released above another program, GNOME tells of that only as the pointer comes back.
 TEST_F(Display, LeavesPicturesWhereTheyAreWhenTheButtonIsReleasedAsThePointerComesBack)
 {
     const XpString shown = m_home / "2024/June";
@@ -537,7 +538,7 @@ TEST_F(Display, ScrollsToFoldersThatAreOutOfSightWhilePicturesAreDragged)
     m_program.start(LUVARA, {shown.c_str()});
     const QStringList rest{"mousemove", "120", "110", "mousemove", "120", "90", "sleep", "3"};
     EXPECT_TRUE(Drag(rest + MoveTo(120, 1), m_home / "100/a.jpg"));
-    // The lowest one moves up as soon as a drag is there.
+    // The lowest folder in sight moves up as soon as a drag is there.
     const XpString lowest = m_home / std::to_string(129 - XpListVolumes().size()).c_str();
     EXPECT_TRUE(
         Drag({"mousemove", "120", "780", "mousemove", "120", "796", "sleep", "0.4"}, lowest + "/b.jpg"));

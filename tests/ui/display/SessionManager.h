@@ -24,7 +24,8 @@ public:
         });
     }
 
-    // All that the program tells: true when the session should go on. `answer` is called until that is done.
+    // Asks whether the session may end. Returns all answers of the program: true when the session should go
+    // on. `answer` is called until the program is done.
     QList<bool> Ask(const std::function<void()>& answer)
     {
         m_isDone = false;

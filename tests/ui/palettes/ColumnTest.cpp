@@ -147,7 +147,7 @@ TEST_F(PaletteFrame, FloatsWhereTheUserLeftIt)
     floating.hide(); // as in the other layouts
     floating.show();
     EXPECT_EQ(floating.pos(), atEdge);
-    frame.floatPanel(); // from here on it could be that of a screen which was unplugged
+    frame.floatPanel(); // the old place may be on a screen that was unplugged since
     frame.floatPanel();
     EXPECT_EQ(floating.geometry().right(), floating.screen()->geometry().right());
     floating.move(place);

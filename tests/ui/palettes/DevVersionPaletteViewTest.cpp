@@ -147,7 +147,8 @@ TEST_F(VersionPaletteThreads, EditTheSelectedVersion)
     EXPECT_THAT(m_program.log.TakeCodes(), IsEmpty());
 }
 
-// The button is disabled then, and Qt gives the focus to the next one.
+// “Set as current” is disabled as soon as it has been used, and Qt gives the focus to the next button, which
+// deletes the version.
 TEST_F(VersionPaletteThreads, DeleteNothingWithTheKeyThatHasChosenTheCurrentOne)
 {
     Click(2);

@@ -57,7 +57,7 @@ protected:
                 enabled << button->text();
         return enabled;
     }
-    // The answer is for the message that comes then.
+    // `answer` is the button to press in the message that follows.
     void SaveAs(const QString& name, const QString& answer = {})
     {
         WhenOpen([=](QDialog& window) {

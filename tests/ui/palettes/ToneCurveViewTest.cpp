@@ -42,7 +42,7 @@ protected:
         palette._updateControls();
         (void)picture.TakeSteps();
     }
-    // In hundredths, to compare with what pixels can say.
+    // Returns the points in hundredths, as exactly as pixels can tell them.
     std::vector<std::pair<int, int>> GetPoints()
     {
         std::vector<std::pair<int, int>> points;

@@ -54,7 +54,7 @@ TEST_F(Commands, HaveTextsAndKeysOfTheirOwn)
                 EXPECT_TRUE(owners.emplace(keys, action.text()).second)
                     << viewMode << ", " << keys.toString().toStdString() << ": "
                     << action.text().toStdString() << " and " << owners[keys].toStdString();
-                // These are the browser's.
+                // The arrow keys belong to the browser.
                 const bool isArrow = keys[0].key() >= Qt::Key_Left && keys[0].key() <= Qt::Key_Down;
                 EXPECT_FALSE(isArrow &&
                              keys[0].keyboardModifiers() != (Qt::ControlModifier | Qt::ShiftModifier));
@@ -64,7 +64,7 @@ TEST_F(Commands, HaveTextsAndKeysOfTheirOwn)
     }
 }
 
-// Else Alt+E, S would run another entry than the one with the underlined S.
+// Otherwise Alt+E, S would run another entry than the one with the underlined S.
 TEST_F(Commands, HaveALetterOfTheirOwnInEachMenu)
 {
     Start({});
@@ -187,7 +187,7 @@ TEST_F(Commands, AreThereWhereTheyCanBeUsed)
     EXPECT_TRUE(Files().CloseAll());
 }
 
-// The program was busy, and has both at once: no event comes in between.
+// The program was busy: the key or click comes right behind what its command needs, with no event in between.
 TEST_F(Commands, AreThereRightBehindWhatTheyNeed)
 {
     m_parts = BmMakeParts();
@@ -215,7 +215,7 @@ TEST_F(Commands, AreThereRightBehindWhatTheyNeed)
     EXPECT_EQ(GetExposure(), 0);
 }
 
-// The user may be faster than what is shown of a command.
+// The user may choose a command before the program has disabled it.
 TEST_F(Commands, DoNothingWhenTheirFileHasJustGone)
 {
     Start({ToQString(MakeRawFile("a.PNX"))});
@@ -281,7 +281,7 @@ TEST_F(Commands, LeaveTheArrowsToTheBrowser)
         QTest::keyClick(&BmGetWindow(), c.key, c.modifiers);
         EXPECT_EQ(browser->codes, c.codes) << c.key;
     }
-    // Of the windows that float above it, one that only shows something leaves them too.
+    // A floating window leaves the arrows to the browser, too, when it only shows something.
     QWidget floating(&BmGetWindow(), Qt::Tool);
     QTreeWidget list(&floating);
     floating.show();
@@ -296,7 +296,7 @@ TEST_F(Commands, LeaveTheArrowsToTheBrowser)
     }
     BmGetWindow().activateWindow();
     WaitFor([] { return BmGetWindow().isActiveWindow(); });
-    // The next Return means the picture that they have reached, and no button that was used before.
+    // The next Return means the picture that the arrow has reached, and no button that was used before.
     QPushButton button(&BmGetWindow());
     button.show();
     button.setFocus();
@@ -410,7 +410,7 @@ TEST_F(Commands, LeaveReturnToAnOpenList)
     EXPECT_FALSE(QApplication::activePopupWidget());
     EXPECT_EQ(list.currentText(), "Unrated");
     EXPECT_EQ(openCount, 0);
-    constexpr int pause = 2; // ms; or the key would be held
+    constexpr int pause = 2; // ms; or Qt would take the key for held
     QTest::qWait(pause);
     QTest::keyClick(window, Qt::Key_Return);
     EXPECT_EQ(openCount, 1);
@@ -466,7 +466,7 @@ TEST_F(Commands, RunByTheirOwnKeysWhereThoseOfOthersLie)
     EXPECT_EQ(BfGetViewMode(), BF_VIEW_MODE_LIGHTBOX);
 }
 
-// Else nothing would happen after a number was typed into a palette.
+// Otherwise Ctrl+Z would do nothing after a number was typed into a palette.
 TEST_F(Commands, UndoTheLastStepAlsoFromATextField)
 {
     Start({});
@@ -489,8 +489,8 @@ TEST_F(Commands, UndoTheLastStepAlsoFromATextField)
     EXPECT_EQ(undoCount, 1);
 }
 
-// Else Ctrl+S, pressed twice, could begin a second save in the middle of the first. It took the new file for
-// the work of another program.
+// Otherwise Ctrl+S, pressed twice, could begin a second save in the middle of the first, and take the new
+// file for the work of another program.
 TEST_F(Commands, WaitForTheOneBefore)
 {
     Start({ToQString(MakeRawFile("a.PNX"))});
@@ -546,7 +546,7 @@ TEST_F(Commands, KeepTheirPlaceInTheToolbarBesideTheReadout)
     EXPECT_TRUE(bar.widgetForAction(last)->isVisible());
 }
 
-// Who has scrolled on may have forgotten which one is current.
+// A user who has scrolled on may have forgotten which picture is current.
 TEST_F(Commands, ShowThePictureThatTheyChange)
 {
     m_parts.makeBrowser = BmMakeParts().makeBrowser;
@@ -570,7 +570,7 @@ TEST_F(Commands, ShowThePictureThatTheyChange)
     }
 }
 
-// Else who marks a folder from its last picture to the first gets names that run backwards.
+// Otherwise a user who selects pictures from the last to the first would get names that run backwards.
 TEST_F(Commands, TakePicturesInTheOrderOfTheGrid)
 {
     std::string order;
@@ -599,7 +599,7 @@ TEST_F(Commands, TakePicturesInTheOrderOfTheGrid)
     EXPECT_EQ(order, "a.PNXc.PNXa.PNXc.PNX");
 }
 
-// Or "Delete" would ask about the first one of its folder.
+// Otherwise "Delete" would ask about the first picture of the folder.
 TEST_F(Commands, FindThePictureThatWasOpenedFromOutside)
 {
     m_parts.makeBrowser = BmMakeParts().makeBrowser;
@@ -643,7 +643,7 @@ TEST_F(Commands, GoOnWithTheDevelopedPicture)
     EXPECT_TRUE(isCurrent("old.PNX"));
     Files().OpenFiles({ToQString(next)});
     BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
-    EXPECT_TRUE(isCurrent("z.PNX")); // he has chosen none in the grid
+    EXPECT_TRUE(isCurrent("z.PNX")); // nothing was chosen in the grid
 }
 
 // Another thread filters the folder while the menus ask for the current picture.
@@ -664,11 +664,11 @@ TEST_F(Commands, FindNoPictureWhenItHasJustGone)
     }
     browser.SetFilter(FILTER_RATING_EXACT_5);
     WaitFor([&] { return !browser.GetCurrentItem(); });
-    BrowserCommands::Print(0); // they were there when the command was chosen
+    BrowserCommands::Print(0); // there was a picture when the command was chosen
     SettingsCommands::Copy(0);
 }
 
-// Another program may take it away, and the next one is selected then.
+// Another program may delete the picture meanwhile, and the next one is selected then.
 TEST_F(Commands, ApplySettingsToThePictureForWhichTheyWereChosen)
 {
     m_parts.makeBrowser = BmMakeParts().makeBrowser;

@@ -55,12 +55,12 @@
 
 namespace {
 
-// Which has no numbers for its files.
+// Makes each volume look like a memory card, where files have no numbers.
 std::atomic<bool> isMemoryCard = false;
 
 using Documents = Program;
 
-// Two edited ones, of which the second is shown.
+// Two edited pictures, of which the second is shown.
 class EditedDocuments : public Program
 {
 protected:
@@ -76,7 +76,7 @@ protected:
     const XpString stored = MakeRawFile("stored.PNX");
 };
 
-// A picture with an exposure of 0.1 EV, to whose field the user goes.
+// A picture with an exposure of 0.1 EV, and the field in which the user types another one.
 class TypedNumbers : public Program
 {
 protected:
@@ -91,7 +91,7 @@ protected:
         BfGetDocumentController()->ClearHistory(BmDocumentController::current_doc()); // as if it was saved
     }
 
-    // Also in the palettes, which hear of another picture a little later.
+    // Sets the exposure, and waits for the palettes, which hear of another picture a little later.
     void Show(int exposure) const
     {
         SetExposure(exposure);
@@ -168,7 +168,7 @@ TEST_F(TypedNumbers, BelongToTheirPicture)
     EXPECT_TRUE(Files().CloseAll());
 }
 
-// Buttons beside the field leave it the focus.
+// A click on a button beside the field leaves the focus in the field.
 TEST_F(TypedNumbers, AreTakenByAClickElsewhere)
 {
     Type("1");
@@ -225,7 +225,7 @@ TEST_F(EditedDocuments, AskBeforeTheirEditsAreLost)
     EXPECT_EQ(GetExposure(), 30);
 }
 
-// What is written by then counts as saved.
+// What is written before the stop counts as saved.
 TEST_F(EditedDocuments, StayOpenWhenTheUserStopsTheirSaves)
 {
     const XpString before = XpGetFileState(stored);
@@ -263,7 +263,7 @@ TEST_F(Documents, StayOpenWhenTheSessionIsAboutToEnd)
     EXPECT_TRUE(Files().SaveEdits()) << "there is nothing to ask for";
 }
 
-// Its caller waits for the dialog then, and has told the tab nothing yet.
+// The file is written, but the save still waits for its dialog, and hasn't told the tab yet.
 TEST_F(Documents, AreSavedWhenTheSessionEndsTooLateToStopThat)
 {
     const XpString path = MakeRawFile("a.PNX");
@@ -291,7 +291,8 @@ TEST_F(Documents, AreSavedWhenTheSessionEndsTooLateToStopThat)
     m_answers.clear();
 }
 
-// It stops the save first, and then saves them itself if the user wants that.
+// The end of the session stops the other save first, and then saves the pictures itself if the user wants
+// that.
 TEST_F(Documents, AreSavedWhenTheSessionEndsDuringAnotherSave)
 {
     m_parts.askForTarget = [&](const auto&, bool, QWidget*, const auto& save) {
@@ -370,7 +371,7 @@ TEST_F(Documents, CanBeChosenWhenTheSessionGoesOnAfterAll)
     {
         const char* name;
         bool isSaved;
-        std::function<void()> before; // the end
+        std::function<void()> before; // the end of the session
         std::function<void()> after;
         XpString shown;
     } cases[] = {
@@ -412,7 +413,7 @@ TEST_F(Documents, CanBeChosenWhenTheSessionGoesOnAfterAll)
     }
 }
 
-// Also while a dialog is open, and in it a menu that somebody waits for.
+// The program asks even while a dialog is open, and in that a menu which somebody waits for.
 TEST_F(Documents, AskBeforeTheDesktopEndsTheProgram)
 {
     Start({ToQString(MakeRawFile("a.PNX"))});
@@ -454,7 +455,7 @@ TEST_F(Documents, AskAfterABatchHasStopped)
     EXPECT_EQ(GetExposure(), 60);
 }
 
-// It goes on behind the question, and closes it when it has ended.
+// The work goes on behind the question, and closes that when it has ended.
 TEST_F(Documents, AskBeforeTheEndOfTheSessionStopsWork)
 {
     Start({});
@@ -502,7 +503,7 @@ TEST_F(Documents, AskBeforeTheEndOfTheSessionStopsWork)
     }
 }
 
-// The question doesn't close with the first of them.
+// The question stays open when the first picture is done, because others follow.
 TEST_F(Documents, AskBeforeTheEndOfTheSessionLeavesOutPicturesToSend)
 {
     Start({});
@@ -537,7 +538,7 @@ TEST_F(Documents, AskBeforeTheEndOfTheSessionLeavesOutPicturesToSend)
     }
 }
 
-// Its window stays, for the user to read.
+// The window of the batch stays open for the user to read.
 TEST_F(Documents, LetTheSessionEndWithABatch)
 {
     Start({});
@@ -553,7 +554,7 @@ TEST_F(Documents, LetTheSessionEndWithABatch)
 
 TEST_F(EditedDocuments, KeepWhatCouldNotBeSaved)
 {
-    // Raw files are needed to write them anew.
+    // A raw file can't be written anew without the old one.
     std::filesystem::remove(live.c_str());
     std::filesystem::remove(stored.c_str());
 
@@ -569,7 +570,7 @@ TEST_F(EditedDocuments, KeepWhatCouldNotBeSaved)
     EXPECT_EQ(Files().GetFiles().size(), 2u);
     EXPECT_EQ(GetExposure(), 60);
 
-    // The file of a tab is only missed when it is shown. Its edits wait for it.
+    // A file is only missed when its tab is shown. The edits wait for it.
     m_answers << "OK";
     Files().Choose(File(0));
     EXPECT_FALSE(Files().GetFault().IsEmpty());
@@ -699,7 +700,8 @@ TEST_F(Documents, ReplaceNoPictureOfAnotherMemoryCard)
     EXPECT_EQ(color, 0) << "theirs";
 }
 
-// Also in the moment in which a dialog has closed, and has not told its answer yet.
+// Tabs do nothing while a dialog is open, nor in the moment in which it has closed and hasn't told its answer
+// yet.
 TEST_F(Documents, StayAsTheyAreWhileTheUserIsAskedAboutThem)
 {
     const auto useTabs = [] {
@@ -784,7 +786,8 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     EXPECT_EQ(Files().GetFiles().size(), 2u);
 }
 
-// Raw files are made of the old one, all others of what is in memory.
+// The original has gone. A raw file can't be made without it, whatever its name. All others are made of what
+// is in memory, and can be saved elsewhere.
 TEST_F(Documents, NeedAnotherNameOnlyWhereItHelps)
 {
     m_parts.askForTarget = [&](const auto&, bool isExport, QWidget*, const auto& save) {
@@ -973,7 +976,7 @@ TEST_F(Documents, AreLeftBeforeTheyAreRead)
     EXPECT_EQ(BmDocumentController::current_doc()->GetSourcePath(), chosen);
 }
 
-// Its curves lie in the pixels afterwards: a second save must not apply them again.
+// The settings of a JPEG file lie in its pixels once it is saved: a second save must not apply them again.
 TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
 {
     const XpString path = MakeJpegFile(m_folder);
@@ -1005,7 +1008,7 @@ TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
     }
 }
 
-// Another program has renamed them while nobody looked at their folder.
+// Another program has renamed the files while nobody looked at their folder.
 TEST_F(Documents, KeepTheirLabelsWhenTheyAreSavedUnderAnotherName)
 {
     for (const auto& [name, stars] : {std::pair("1.JPG", 1), {"2.JPG", 2}, {"3.JPG", 3}}) {
@@ -1031,7 +1034,7 @@ TEST_F(Documents, KeepTheirLabelsWhenTheyAreSavedUnderAnotherName)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 30);
 }
 
-// Another program has just brought that one there.
+// Another program has just brought the picture that is replaced.
 TEST_F(Documents, TakeTheLabelsOfThePictureThatTheyReplace)
 {
     const XpString old = MakeRawFile("old.KT2");
@@ -1148,7 +1151,7 @@ TEST(Tabs, StayWhereTheyAreClicked)
     EXPECT_TRUE(tabs.isTabVisible(0));
 }
 
-// Each movement of a slider shows them.
+// Each movement of a slider shows the tabs anew.
 TEST(Tabs, AreLaidOutOnceForAllFiles)
 {
     struct CountedTabs : BmTabSlipView

@@ -14,7 +14,7 @@ namespace {
 constexpr char service[] = "org.gnome.SessionManager";
 constexpr char client[] = "/org/gnome/SessionManager/Client1";
 
-// Has one program, and notes what that answers.
+// GNOME's session manager with one program, whose answers it notes.
 class SessionManager : public QDBusVirtualObject
 {
 public:
@@ -56,7 +56,7 @@ TEST(GnomeSession, EndsWhenTheUserHasAnswered)
 {
     const ScratchFolder folder;
     const QString address = QString("unix:path=") + (folder / "bus").c_str();
-    // One that starts no services.
+    // The settings of a bus that starts no services.
     const XpString settings =
         folder.Write("bus.conf", "<busconfig><listen>" + address.toStdString() +
                                      "</listen><policy context='default'><allow own='*'/>"

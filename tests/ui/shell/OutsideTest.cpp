@@ -91,7 +91,7 @@ TEST(SendToApplicationThreads, GivesItNewFiles)
     const XpString other = folder.Write("caf\xE9.jpg", content);
 
     BfCreateApplication();
-    BfGetConfiguration()->SetExportDirPath(folder / "copies"); // which the user then has made
+    BfGetConfiguration()->SetExportDirPath(folder / "copies"); // made when the user agrees
     BfSetMessageDialog([&](int, const XpString& question) {
         return question.Find(folder / "copies") >= 0 ? BF_PROMPT_OK : BF_PROMPT_CANCEL;
     });

@@ -19,9 +19,9 @@
 
 #include <sys/stat.h>
 
-// The whole program without a display, and a user who presses buttons in the dialogs that open. The suites
-// are none of those for the thread sanitizer: it doesn't see the locks of Qt, and would report all that
-// passes through its queues.
+// The whole program without a display, and a user who presses buttons in the dialogs that open. The thread
+// sanitizer leaves these suites out: it doesn't see the locks of Qt, and would report all that passes through
+// its queues.
 class Program : public testing::Test
 {
 protected:
@@ -35,12 +35,12 @@ protected:
     ~Program() override
     {
         m_controller.reset();
-        // When the user has quit, no dialog of the next test would wait before the application's loop has run
-        // again.
+        // After the user has quit, dialogs of the next test would close at once until the application's loop
+        // has run again.
         QTimer::singleShot(0, [] { QApplication::exit(); });
         QApplication::exec();
         BcLabelInfo::GetInstance()
-            .Close(); // or the next test would ask for those that can't be saved any more
+            .Close(); // or the next test would ask about labels that can't be saved any more
         EXPECT_TRUE(m_answers.isEmpty()) << "nobody has asked: " << m_answers.join(", ").toStdString();
     }
 

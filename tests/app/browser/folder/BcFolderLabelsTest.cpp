@@ -33,7 +33,7 @@ void Open(BcFolderLabels& labels, const ScratchFolder& folder, const BcFolderFil
     (void)labels.Locate();
 }
 
-// Finds one file, or none.
+// Looks at a folder in which 1.JPG has this size; 0 when there is no file.
 void Look(BcFolderLabels& labels, int size)
 {
     BcFolderFiles files;
@@ -45,7 +45,7 @@ void Look(BcFolderLabels& labels, int size)
 
 } // namespace
 
-// The window doesn't know of it yet.
+// The window still shows the old name when the user clicks.
 TEST(FolderLabels, GoToAFileThatWasRenamedRightBeforeTheClick)
 {
     const XpFileFacts file{.size = 1, .written = 1, .number = 7, .born = 1};
@@ -66,7 +66,7 @@ TEST(FolderLabels, GoToAFileThatWasRenamedRightBeforeTheClick)
     }
 }
 
-// The folder had no marks yet, or the file had just come.
+// The labels don't know the old name: the folder had no marks yet, or the file had just come.
 TEST(FolderLabels, GoToTheFileThatWasShownThoughItsOldNameIsNotKnown)
 {
     const XpFileFacts shown{.size = 1, .written = 1, .number = 7, .born = 1};
@@ -167,7 +167,7 @@ TEST(FolderLabels, GoToTheFilesThatWereShownThoughOthersHaveTheirNames)
     }
 }
 
-// A server may need longer for a look than the labels wait to be saved.
+// A slow server may not have answered yet when the labels are saved.
 TEST(FolderLabels, StayWhereTheyWereGivenUntilSomebodyLooks)
 {
     const XpFileFacts file{.size = 1, .written = 1, .number = 7, .born = 1};
@@ -192,7 +192,8 @@ TEST(FolderLabels, StayWhereTheyWereGivenUntilSomebodyLooks)
     }
 }
 
-// Until it is read, it may be the marked one that has gone: so the label file has the click under its name.
+// The clicked picture isn't read yet, and may be the marked one that is missing. So the label file has the
+// click under the name of the file, which is then renamed.
 TEST(FolderLabels, StayWithARenamedPictureWhenTheyAreReadAgain)
 {
     const XpFileFacts file{.size = 1, .written = 1, .number = 7, .born = 1};
@@ -224,7 +225,8 @@ TEST(FolderLabels, StayWithARenamedPictureWhenTheyAreReadAgain)
     EXPECT_EQ(GetMarks(labels, "2.JPG"), 30);
 }
 
-// On a busy computer, nobody had looked at the folder since the click. Then all were renumbered.
+// On a busy computer, the labels are saved before the program looks at the folder again, in which all
+// pictures were renumbered.
 TEST(FolderLabels, AreSavedForTheFileThatWasClicked)
 {
     const XpFileFacts clicked{.size = 1, .written = 1, .number = 1, .born = 1};
@@ -243,7 +245,7 @@ TEST(FolderLabels, AreSavedForTheFileThatWasClicked)
     EXPECT_EQ(GetMarks(next, "2.JPG"), 50);
 }
 
-// Until then, the grid shows those in the picture's file.
+// Until the picture is known, the grid shows the stars in its file.
 TEST(FolderLabels, TellThatStarsAreDueOnceThePictureIsKnown)
 {
     const BcPictureContent sea{.pixels = "sea", .taken = "1"};
@@ -303,7 +305,7 @@ TEST(FolderLabels, StayWithTheNameUntilThePictureIsRead)
             EXPECT_EQ(GetMarks(*either, "1.JPG"), c.marks);
             EXPECT_FALSE(either->HasClicks());
         }
-        // That of the picture which was there waits for it.
+        // When another picture has taken the name, the label of the former one waits for its return.
         Save(next, folder);
         BcLabelFile stored(folder.GetPath());
         ASSERT_EQ(stored.Read(), XpOK);
@@ -312,7 +314,8 @@ TEST(FolderLabels, StayWithTheNameUntilThePictureIsRead)
     }
 }
 
-// A slow server needs seconds to save them: nobody shall hear then that they are lost.
+// A slow server needs seconds to save the labels, and their picture may be found in that time. The user must
+// not be told then that they are lost.
 TEST(FolderLabels, AreSavedThoughTheirPictureIsFoundMeanwhile)
 {
     for (const bool isMarked : {true, false}) {
@@ -337,15 +340,15 @@ TEST(FolderLabels, AreSavedThoughTheirPictureIsFoundMeanwhile)
     }
 }
 
-// They were to be written into the pictures when the program was closed. Then others got the names, which
-// have stars of their own.
+// The program was closed before it had written the stars into the pictures. Since then, other pictures, which
+// have stars of their own, may have got the names.
 TEST(FolderLabels, AreNoNewerThanThoseOfAPictureInDoubt)
 {
     const BcPictureContent sea{.pixels = "sea", .taken = "1"}, other{.pixels = "sky", .taken = "2"};
     const XpFileFacts file{.size = 2, .written = 2};
     BcFolderFiles files;
     files.Add("1.JPG", file, nullptr);
-    for (const bool isKnown : {true, false}) // or the click was saved before anybody looked
+    for (const bool isKnown : {true, false}) // or the click was saved before its picture was known
         for (const bool isSame : {true, false}) {
             BcLabel label{.picture = {"1.JPG", {.size = 1, .written = 1}, sea}, .rate = 5};
             label.picture.isRateDue = isKnown;
@@ -412,7 +415,8 @@ TEST(FolderLabels, CanOnlyBeLostWithAPictureThatArrives)
         EXPECT_EQ(labels.HasClicks(), arrives);
         EXPECT_EQ(GetMarks(labels, "1.JPG"), arrives ? 30 : 0);
 
-        // Another program may bring it later. Older stars would be written over those in its file.
+        // Another program may bring the picture later. The older stars must not be written over those in its
+        // file.
         BcFolderFiles files;
         files.Add("1.JPG", file, nullptr);
         Open(labels, folder, files);
@@ -422,8 +426,8 @@ TEST(FolderLabels, CanOnlyBeLostWithAPictureThatArrives)
     }
 }
 
-// There and back again. Whoever asked all labels for each picture would take a hundred times as long for ten
-// times as many.
+// Moves all labels there, back, and there again. If each picture were compared with all labels, ten times as
+// many would take a hundred times as long.
 TEST(FolderLabels, MoveAsQuicklyAmongThousands)
 {
     const auto move = [](int count) {
@@ -484,7 +488,7 @@ TEST(FolderLabels, AreFoundAfterStarsWereWrittenIntoOnePicture)
     }
 }
 
-// Whoever moves the picture in that moment takes them along.
+// A picture that is moved in that moment must take its labels along.
 TEST(FolderLabels, AreThereWhileTheLabelFileIsReadAgain)
 {
     BcFolderLabels labels;

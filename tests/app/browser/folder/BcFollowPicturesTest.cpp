@@ -19,9 +19,9 @@ enum class Volume
 {
     Disk,
     Card,  // numbers its files anew, and rounds their times
-    Share, // doesn't know when they were born
-    Cloud, // knows neither
-    Nas,   // nor fractions of seconds, nor when a file came
+    Share, // doesn't know when files were born
+    Cloud, // knows neither their births nor their numbers
+    Nas,   // like Cloud, with times in full seconds, and without the time when a file came
 };
 
 void PrintTo(Volume volume, std::ostream* out)
@@ -41,8 +41,8 @@ public:
         const int64_t before = file.facts.written;
         if (isNewFile)
             file.facts = Create();
-        // A camera writes its whole burst at once, as far as the card can tell. What is turned there with its
-        // date kept could as well be the next one.
+        // On a card, all pictures of a burst have one time. One that is turned in place gets a new date here,
+        // because with the old one it could as well be the next picture.
         if (m_volume == Volume::Card && !m_wasOpened && shot.moment)
             file.facts.born = file.facts.arrived = start;
         const bool isOfBurst = file.facts.born == m_burst;
@@ -70,7 +70,7 @@ public:
     void Remove(const std::string& name) override { m_files.erase(name); }
     void CopyFolder() override
     {
-        // Raw files of a burst look alike where births aren't known.
+        // Raw files of a burst look alike where births aren't known, so no burst is copied to such a volume.
         const bool hasBurst = std::ranges::any_of(
             m_files, [&](const auto& file) { return file.second.facts.written == m_burst; });
         m_volume = Volume(m_random() % (hasBurst ? 2 : 5));
@@ -89,7 +89,7 @@ public:
         m_labels = {};
         CopyFolder();
     }
-    // Over the files there, or into new ones. The program may have been open all the time.
+    // Writes into the old files, or makes new ones. The program may have been open at home all the time.
     void CopyBack() override
     {
         Restart();
@@ -129,14 +129,14 @@ public:
     bool KeepsBirths() const override { return m_volume == Volume::Disk || m_volume == Volume::Card; }
     bool KeepsNumbers() const override { return m_volume == Volume::Disk || m_volume == Volume::Share; }
 
-    // Not long enough to read all pictures that must be read.
+    // A look that is too short to read all pictures that must be read.
     void Glance() override
     {
         Wait();
         LookAtFiles();
         ReadPictures(false);
     }
-    // Whoever opens a folder looks at it twice, the second time before all pictures are read.
+    // The program looks twice at a folder that is opened, the second time before all pictures are read.
     void Look() override
     {
         if (m_random() % 2)
@@ -144,7 +144,7 @@ public:
         Wait();
         LookAtFiles();
         ReadPictures(true);
-        m_now += 60 * second; // so does the user
+        m_now += 60 * second; // while the user looks at the pictures
     }
     void Restart() override
     {
@@ -202,7 +202,7 @@ private:
         if (m_labels.GetFiles().isComplete && m_labels.GetQuestions().empty())
             m_lastLook = m_labels.GetFiles();
     }
-    // Some take longer than others.
+    // Reads some pictures in each round, as some take longer than others.
     void ReadPictures(bool isAll)
     {
         do {
@@ -252,7 +252,7 @@ private:
     void Load()
     {
         std::vector<BcLabel> labels = m_saved;
-        if (m_savedPlace != m_place) // where this computer remembers nothing
+        if (m_savedPlace != m_place) // a copy, of which this computer remembers nothing
             for (BcLabel& label : labels)
                 label.picture = label.picture.ForOthers();
         else if (!m_lastLook && !m_savedLook.IsEmpty())
@@ -273,7 +273,7 @@ private:
         XpFileFacts facts;
         facts.number = KeepsNumbers();
         if (KeepsNumbers())
-            while (std::ranges::any_of(m_files, [&](const auto& file) { // those of deleted files are free
+            while (std::ranges::any_of(m_files, [&](const auto& file) { // numbers of deleted files are free
                 return file.second.facts.number == facts.number;
             }))
                 ++facts.number;
@@ -310,7 +310,7 @@ private:
         return content;
     }
 
-    static constexpr unsigned quick = 4; // a burst comes, and is copied, within a minute
+    static constexpr unsigned quick = 4; // seconds: a burst comes, and is copied, within a minute
 
     struct Home
     {
@@ -323,23 +323,23 @@ private:
 
     Volume m_volume;
     int m_place = 0; // another one for each copy of the folder
-    Home m_home;     // while a copy is in use
+    Home m_home;     // the original folder, while a copy is in use
     std::mt19937 m_random;
     int64_t m_now = start;
-    int64_t m_burst = start; // when a whole one was written
+    int64_t m_burst = start; // when a whole burst was written
     std::map<std::string, File> m_files;
     bool m_wasOpened = false;
     BcFolderLabels m_labels;
-    std::optional<BcFolderFiles> m_lastLook; // after which all were found
-    std::vector<BcLabel> m_saved;            // in the label file, with
-    XpString m_savedLook;
+    std::optional<BcFolderFiles> m_lastLook; // the last look after which all pictures were found
+    std::vector<BcLabel> m_saved;            // in the label file
+    XpString m_savedLook;                    // the last look, as this computer remembers it
     int m_savedPlace = 0;
     int m_lastKey = 0;
 };
 
 } // namespace
 
-// But when both are there, they are two pictures.
+// When files with both spellings are there, they are two pictures.
 TEST(FollowPictures, FindAnotherSpellingOfTheName)
 {
     const BcPictureContent then{.pixels = "sea"}, edited{.pixels = "SEA"};
@@ -440,7 +440,7 @@ TEST(FollowPictures, TellWhatWasMadeOfAPictureFromAnotherOne)
     }
 }
 
-// What was in the folder earlier isn't an edited version of the picture that had the name since.
+// The picture that comes back was in the folder earlier, so it isn't an edited version of the marked one.
 TEST(FollowPictures, GiveNothingToAPictureThatComesBackUnderTheNameOfAnother)
 {
     const XpFileFacts marked{.size = 1, .written = start, .number = 1, .born = start};
@@ -458,7 +458,8 @@ TEST(FollowPictures, GiveNothingToAPictureThatComesBackUnderTheNameOfAnother)
     EXPECT_EQ(found.front().state, BcWhereabouts::Gone);
 }
 
-// They write the edited picture beside the other one, or where that was, and the program sees each step.
+// Scripts write the edited picture beside the original, or under its name after they have moved it away. The
+// program sees each step.
 TEST(FollowPictures, FindWhatAScriptHasMadeOfThem)
 {
     struct Case
@@ -497,7 +498,7 @@ TEST(FollowPictures, FindWhatAScriptHasMadeOfThem)
     }
 }
 
-// Whoever deletes a picture, and numbers the others anew, has edited none.
+// The user deletes a picture and renumbers the others: the next one isn't an edited version of it.
 TEST(FollowPictures, GiveNothingToTheNextOneThatGetsTheName)
 {
     struct Case
@@ -554,7 +555,8 @@ TEST(FollowPictures, LeaveThemWhereTheyAreThoughOthersWereBornInTheSameMoment)
     EXPECT_EQ(found.front().name, "2");
 }
 
-// All in new files, so that each has the name and the date of the one before.
+// The camera's clock is corrected in new files, which are named after their dates. So each gets the name and
+// the date that the next picture had.
 TEST(FollowPictures, FindThemNamedAfterTheirCorrectedDates)
 {
     const std::map<XpString, BcPictureContent> contents = {{"2", {.pixels = "a", .taken = "2"}},
@@ -630,7 +632,7 @@ TEST(FollowPictures, TellAPictureFromItsCopyWithAnotherDate)
     EXPECT_EQ(found.back().name, "3");
 }
 
-// All have other names, too.
+// The clock of the camera is corrected in all pictures, and all are renamed, too.
 TEST(FollowPictures, KnowABlackFrameByTheCorrectionOfOtherDates)
 {
     const BcPictureContent sea{.pixels = "sea", .taken = "2024:09:21 10:00:07 ZOR-9"};
@@ -652,7 +654,7 @@ TEST(FollowPictures, KnowABlackFrameByTheCorrectionOfOtherDates)
     }
 }
 
-// There, they have one date, and nothing else by which their files are known.
+// On a card, the files of a burst have the same date, and no numbers by which they could be known.
 TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
 {
     struct Case
@@ -687,7 +689,8 @@ TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
     }
 }
 
-// It came back for another one, also in the next run of the program.
+// The other black frame was taken away, and has come back in place of the marked one. The program remembers
+// from its last run that there were two.
 TEST(FollowPictures, KnowThatABurstOnAMemoryCardHadMoreBlackFrames)
 {
     const XpFileFacts file{.size = 1, .written = start, .born = start, .arrived = start};
@@ -709,7 +712,7 @@ TEST(FollowPictures, KnowThatABurstOnAMemoryCardHadMoreBlackFrames)
     }
 }
 
-// As when it is mounted with other options. Meanwhile the camera's clock was corrected.
+// The share is mounted with other options now. Meanwhile the camera's clock was corrected.
 TEST(FollowPictures, FindThemOnAShareThatNumbersItsFilesFromNowOn)
 {
     XpFileFacts file{.size = 1, .written = start, .arrived = start};
@@ -740,7 +743,7 @@ TEST(FollowPictures, FindABurstOfRawFilesThatWasRenumbered)
         const BcKnownPicture marked{"3.KT2", file, contents.at("2.KT2"), start};
         EXPECT_EQ(BcFollowPictures({marked}, renumbered, ask).front().name, "2.KT2");
 
-        culled.Add("2.KT2", file, &before); // which was its copy all along
+        culled.Add("2.KT2", file, &before); // was there all along, as a copy of the marked picture
         EXPECT_EQ(BcFollowPictures({marked}, culled, ask).front().state, BcWhereabouts::Gone);
     }
 }
@@ -760,7 +763,7 @@ TEST(FollowPictures, FindTheRenamedOriginalBesideItsCopy)
     EXPECT_EQ(found.front().name, "2.JPG");
 }
 
-// Both may have been copies of one picture.
+// The file may be either of two pictures that were copies of each other. One of them was missing before.
 TEST(FollowPictures, GiveTheFileToThePictureThatWasThereLately)
 {
     const XpFileFacts file{.size = 1, .written = start + 1, .arrived = start + 1};
@@ -773,7 +776,7 @@ TEST(FollowPictures, GiveTheFileToThePictureThatWasThereLately)
     EXPECT_EQ(found.back().name, "3.JPG");
 }
 
-// Numbers are given again, and a copy has the date of its original.
+// New files get the numbers of deleted ones, and a copy has the date of its original.
 TEST(FollowPictures, TakeNoFileForAPictureThatWentEarlierByItsNumber)
 {
     const XpFileFacts file{.size = 1, .written = start + 1, .number = 7, .arrived = start};
@@ -802,7 +805,7 @@ TEST(FollowPictures, FindTheRawFileBesideOneThatWasMadeOfItAndGotItsNumber)
 
 namespace {
 
-// One look at the folder. The picture is known afterwards as its label would have it.
+// Looks at the folder once, and notes in the picture what its label would remember.
 void Look(BcKnownPicture& picture, const BcFolderFiles& folder, const BcPictureContent& now,
           BcWhereabouts::State expected)
 {
@@ -814,7 +817,7 @@ void Look(BcKnownPicture& picture, const BcFolderFiles& folder, const BcPictureC
 
 } // namespace
 
-// The copy came after the stars.
+// The copy was made after the stars were given.
 TEST(FollowPictures, GiveNothingToTheCopyBesideADeletedPicture)
 {
     const BcPictureContent content{.pixels = "sea"};
@@ -881,7 +884,8 @@ TEST(FollowPictures, KnowAPictureThatWasNeverReadAfterAnEdit)
     Look(picture, folder, {.pixels = "sea", .taken = "today"}, BcWhereabouts::Found);
 }
 
-// As when a memory card is mounted in another time zone. One new picture may have its time by chance.
+// All times are shifted when a memory card is mounted in another time zone. A single new picture may have a
+// shifted time by chance.
 TEST(FolderFiles, TellAllTimesThatAreShiftedFromANewOne)
 {
     constexpr int64_t quarter = 15 * 60 * second;
@@ -898,7 +902,7 @@ class FollowPicturesOn : public testing::TestWithParam<Volume>
 {
 };
 
-// LABEL_SEED=1000000 LABEL_SECONDS=3600 works on others for an hour.
+// LABEL_SEED=1000000 LABEL_SECONDS=3600 tries other random cases for an hour.
 TEST_P(FollowPicturesOn, GivesEachItsStarsWhateverAPhotographerDoes)
 {
     const char* const seconds = std::getenv("LABEL_SECONDS");

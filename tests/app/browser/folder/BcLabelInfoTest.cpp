@@ -41,21 +41,21 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// What a server doesn't tell yet.
+// Whoever asks for this file waits, as on a server that doesn't answer.
 std::atomic<const char*> unknownFile = nullptr;
-// And what it can't tell this time.
+// Asking for this file fails, as when a server has a fault.
 std::atomic<const char*> failingFile = nullptr;
-// All folders have one number there.
+// Makes each volume look like that of a live system, where folders can't be told apart by their numbers.
 std::atomic<bool> isLiveSystem = false;
-// Which knows files by their names, sizes and dates only.
+// Makes each volume look like a memory card, which knows files by their names, sizes and dates only.
 std::atomic<bool> isMemoryCard = false;
-// Which moves an open file aside before it replaces it.
+// Makes each volume look like a share whose server moves an open file aside before it replaces it.
 std::atomic<bool> isSmbServer = false;
 
-// Taken by its own camera, in the same second as all others.
+// Returns a picture of this camera. All pictures are taken in the same second.
 std::string MakeJpeg(int grey, const char* camera, const char* subSecond = "")
 {
-    if (!subSecond) { // nothing at all
+    if (!subSecond) { // the picture doesn't say when it was taken
         const std::vector<uint8_t> jpeg = EncodeJpeg(std::vector<uint8_t>(size_t(64 * 64 * 3), uint8_t(grey)),
                                                      64, 64, 90, {.model = camera, .dateTime = ""});
         return {jpeg.begin(), jpeg.end()};
@@ -65,7 +65,7 @@ std::string MakeJpeg(int grey, const char* camera, const char* subSecond = "")
     return {jpeg.begin(), jpeg.end()};
 }
 
-// With a place for stars.
+// Returns a raw file that has a place for stars.
 std::string MakeRaw(bool hasNewSettings, int height = 48)
 {
     constexpr uint16_t tagRating = 0x2002;
@@ -79,7 +79,7 @@ std::string MakeRaw(bool hasNewSettings, int height = 48)
     return {bytes.begin(), bytes.end()};
 }
 
-// Of the user, in which the program remembers folders.
+// The settings folder of the user, in which the program remembers folders with pictures.
 struct Settings
 {
     Settings()
@@ -93,7 +93,7 @@ struct Settings
     BfStringsManager strings;
 };
 
-// The program on real disks, told of changes as by the grid.
+// Files on real disks. The program is told of changes as by the grid.
 class RealWorld : public PictureWorld
 {
 public:
@@ -152,7 +152,7 @@ public:
         ProbeVolume();
         CopyFilesFrom(*copy);
     }
-    // With births that stay, as on a share.
+    // Shifts only the dates of writing. Births stay, as on a share.
     void MountInOtherTimeZone(int hours) override
     {
         m_labels.Close();
@@ -160,7 +160,7 @@ public:
             if (entry.is_regular_file())
                 fs::last_write_time(entry, entry.last_write_time() + std::chrono::hours(hours));
     }
-    void SetClock(int) override {} // that of the computer is needed by others
+    void SetClock(int) override {} // other programs need the computer's clock
     bool KeepsBirths() const override { return m_probe.born; }
     bool KeepsNumbers() const override { return XpKeepsFileNumbers(m_folder->GetPath()); }
 
@@ -197,7 +197,7 @@ private:
         ProbeVolume();
     }
     void ProbeVolume() { m_probe = XpGetFileFacts(m_folder->Write("out/probe", "")).value_or(XpFileFacts()); }
-    // With their dates, over those that are there.
+    // Copies all files with their dates, also over those that are there.
     void CopyFilesFrom(const ScratchFolder& source)
     {
         for (const fs::directory_entry& entry : fs::directory_iterator(source.GetPath().c_str())) {
@@ -209,7 +209,7 @@ private:
             Wait({name});
         }
     }
-    // Longer than the clock of the disk needs from one time to the next.
+    // Notes the changed files, and waits until the clock of the disk tells another time.
     void Wait(const std::set<std::string>& changed)
     {
         for (const std::string& name : changed)
@@ -250,10 +250,10 @@ private:
 
     BcLabelInfo& m_labels;
     const std::vector<std::string> m_volumes;
-    size_t m_volumeCount = 0; // so far
+    size_t m_volumeCount = 0; // that were used so far
     std::unique_ptr<ScratchFolder> m_folder;
-    std::unique_ptr<ScratchFolder> m_home; // while a copy is in use
-    XpFileFacts m_probe;                   // of a file on its volume
+    std::unique_ptr<ScratchFolder> m_home; // the original folder, while a copy is in use
+    XpFileFacts m_probe;                   // what the volume tells of a new file
     std::set<XpString> m_changed;
 };
 
@@ -279,7 +279,7 @@ protected:
     {
         fs::rename((m_folder / from).c_str(), (m_folder / to).c_str());
     }
-    // As this program does.
+    // Moves a picture with its labels, as this program does.
     void Move(const XpString& from, const XpString& to) const
     {
         m_labels.SendAhead(from, to);
@@ -357,7 +357,7 @@ TEST_F(LabelInfo, KeepsWhatOthersWriteIntoTheFile)
                    "</dict></dict></plist>");
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 10);
-    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 54); // as much as there is
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 54); // limited to the stars and colours that there are
     GiveLabel(m_folder / "2.JPG", 2, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
     const std::string content = ReadWholeFile(m_file);
@@ -365,7 +365,7 @@ TEST_F(LabelInfo, KeepsWhatOthersWriteIntoTheFile)
     EXPECT_NE(content.find("Version"), content.npos);
 }
 
-// Before they are written a second later.
+// The pictures exchange their names right after the click, before the stars are saved.
 TEST_F(LabelInfo, FollowAPictureThatWasJustClicked)
 {
     for (const char* name : {"1.JPG", "2.JPG"})
@@ -373,7 +373,7 @@ TEST_F(LabelInfo, FollowAPictureThatWasJustClicked)
     m_labels.Follow(m_folder.GetPath(), {});
     GiveLabel(m_folder / "1.JPG", 1, 0);
     GiveLabel(m_folder / "2.JPG", 2, 0);
-    // Until somebody has seen whose they are.
+    // The program has to see first to which pictures the stars belong.
     for (const char* name : {"1.JPG", "2.JPG"})
         EXPECT_TRUE(WaitFor([&] { return !m_labels.AreStarsDue(m_folder / name); }));
     Rename("1.JPG", "x"), Rename("2.JPG", "1.JPG"), Rename("x", "2.JPG");
@@ -381,7 +381,7 @@ TEST_F(LabelInfo, FollowAPictureThatWasJustClicked)
     EXPECT_EQ(GetLabel(m_folder / "1.JPG"), 20);
     EXPECT_EQ(GetLabel(m_folder / "2.JPG"), 10);
 
-    // While nobody watched the folder.
+    // Nobody watches the folder while they exchange their names again.
     Rename("1.JPG", "x"), Rename("2.JPG", "1.JPG"), Rename("x", "2.JPG");
     m_labels.Follow(m_folder.GetPath(), {});
     EXPECT_EQ(GetLabel(m_folder / "2.JPG"), 20);
@@ -391,7 +391,7 @@ TEST_F(LabelInfo, FollowAPictureThatWasJustClicked)
     EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 10);
 }
 
-// The first name of each is given as many stars as it has, and one without any is there from the start.
+// At first, 1.JPG has one star, 2.JPG two, 3.JPG none, and 1.PNX five.
 TEST_F(LabelInfo, FollowTheirPictures)
 {
     struct Case
@@ -491,7 +491,7 @@ TEST_F(LabelInfo, FollowTheirPictures)
         for (const auto& [name, label] : c.expected)
             EXPECT_EQ(ReadLabel(m_folder / name), label) << name;
 
-        // What is given then belongs to those that were clicked.
+        // What is given now belongs to the picture that has the name now.
         GiveLabel(m_folder / "1.JPG", 3, 1);
         for (const auto& [name, label] : c.expected)
             EXPECT_EQ(ReadLabel(m_folder / name), std::string(name) == "1.JPG" ? 31 : label) << name;
@@ -508,7 +508,8 @@ TEST_F(LabelInfo, StayWithOddNames)
         EXPECT_EQ(ReadLabel(m_folder / names[i]), 11 * i + 10) << i;
 }
 
-// Or that of the camera, whose files were there then.
+// When the picture was marked, the clock of the computer was ahead, or that of a camera whose files lay
+// beside it.
 TEST_F(LabelInfo, StayThoughTheClockWasAhead)
 {
     m_folder.Write("1.JPG", MakeJpeg(10, "1"));
@@ -530,7 +531,7 @@ TEST_F(LabelInfo, StayThoughTheClockWasAhead)
     EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 54);
 }
 
-// As in a large folder, where it takes a while until all are found.
+// The program needs a while to find all pictures of a large folder.
 TEST_F(LabelInfo, KeepWhatIsNotClickedInAPictureThatIsNotFoundYet)
 {
     GiveLabel(m_folder / "1.JPG", 1, 4);
@@ -544,7 +545,7 @@ TEST_F(LabelInfo, KeepWhatIsNotClickedInAPictureThatIsNotFoundYet)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 22);
 }
 
-// LABEL_VOLUMES="/media/card /mnt/share" LABEL_SEED=100 tries others.
+// LABEL_VOLUMES="/media/card /mnt/share" LABEL_SEED=100 tries other volumes and other random cases.
 TEST(LabelInfoOnDisk, StayWithTheirPicturesWhateverAPhotographerDoes)
 {
     const char* const folders = std::getenv("LABEL_VOLUMES");
@@ -592,7 +593,7 @@ TEST_F(LabelInfo, OfAMissingPictureDoNotGoOnWithItsCopy)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 20);
 }
 
-// A program remembers a copy though nothing else is left to save when it ends.
+// The program has to remember the copy, though nothing else is left to save when it ends.
 TEST_F(LabelInfo, OfAPictureDoNotGoToACopyMadeWhileTheProgramRan)
 {
     GiveLabel(m_folder / "1.JPG", 5, 0);
@@ -712,7 +713,7 @@ TEST_F(LabelInfo, GoOnWithThePictureInAnotherFile)
     EXPECT_EQ(ReadLabel(m_folder / "a/b.JPG"), 41);
 }
 
-// Or another one comes to its place.
+// When another picture comes instead of the converted one, it gets no labels.
 TEST_F(LabelInfo, AreAtAConvertedPictureThoughTheProgramIsKilled)
 {
     struct Case
@@ -722,7 +723,7 @@ TEST_F(LabelInfo, AreAtAConvertedPictureThoughTheProgramIsKilled)
         int label;
     };
     for (const Case& c : {Case{"4.JPG", "1", 54}, Case{"5.JPG", "7", -1}}) {
-        m_labels.Close(); // the copy has none of its threads
+        m_labels.Close(); // a forked process has none of the threads
         ChildProcess program([&] {
             GiveLabel(m_folder.Write("1.JPG", MakeJpeg(10, "1")), 5, 4);
             m_labels.HandOnAhead(m_folder / "1.JPG", m_folder / c.name);
@@ -737,7 +738,8 @@ TEST_F(LabelInfo, AreAtAConvertedPictureThoughTheProgramIsKilled)
     }
 }
 
-// On another computer, through a cloud. What that has clicked since may still be on its way.
+// Another computer has given them, and a cloud brings the label file. What was clicked there since may still
+// be on its way.
 TEST_F(LabelInfo, AreLeftToWhoeverHasGivenThem)
 {
     m_folder.Write("1.PNX", MakeRaw(false));
@@ -802,7 +804,7 @@ TEST_F(LabelInfo, StayOnALiveSystemThoughACopyOfTheirFolderWasMarked)
     isLiveSystem = false;
 }
 
-// Or it would take minutes to turn some thousand.
+// If the program looked at the whole folder for each picture, it would take minutes to turn some thousand.
 TEST_F(LabelInfo, OfAnUntouchedPictureAreKnownWithoutALookAtItsWholeFolder)
 {
     m_folder.Write("a/c.JPG", "c");
@@ -824,7 +826,7 @@ TEST_F(LabelInfo, OfAnUntouchedPictureAreKnownWithoutALookAtItsWholeFolder)
     EXPECT_EQ(GetLabel(m_folder / "a/b.JPG"), 40);
 }
 
-// Of one burst, and moved there by another program right before it is turned.
+// Right before the user turns the marked picture, another program puts the next one of its burst there.
 TEST_F(LabelInfo, StayOffAnotherPictureThatLooksTheSameOnAMemoryCard)
 {
     isMemoryCard = true;
@@ -844,7 +846,7 @@ TEST_F(LabelInfo, StayOffAnotherPictureThatLooksTheSameOnAMemoryCard)
     isMemoryCard = false;
 }
 
-// Or the window would freeze, as the grid asks for them.
+// The grid asks for labels while it paints: the window would freeze if it had to wait.
 TEST_F(LabelInfo, AreToldWhileTheDiskDoesNotAnswerForAPictureThatIsTurned)
 {
     const XpString path = m_folder / "1.JPG";
@@ -856,7 +858,7 @@ TEST_F(LabelInfo, AreToldWhileTheDiskDoesNotAnswerForAPictureThatIsTurned)
     unknownFile = nullptr;
 }
 
-// Who moves it then would leave them behind.
+// Otherwise a picture that is moved then would leave its labels behind.
 TEST_F(LabelInfo, StayWithAPictureWhenALookAtItFails)
 {
     const XpString path = m_folder / "1.JPG";
@@ -868,7 +870,7 @@ TEST_F(LabelInfo, StayWithAPictureWhenALookAtItFails)
     EXPECT_EQ(GetLabel(path), 50);
 }
 
-// And other programs rename it at once.
+// Another program renames the picture as soon as it is turned.
 TEST_F(LabelInfo, GivenRightBeforeAPictureIsTurnedStayWithIt)
 {
     GiveLabel(m_folder / "3.JPG", 4, 0);
@@ -912,8 +914,8 @@ TEST_F(LabelInfo, TellOnceWhereADamagedFileIsKept)
     EXPECT_EQ(ReadWholeFile(m_file + ".damaged"), "<plist><dict><key>1.JPG</key>");
 }
 
-// The server has gone while the file was replaced: twice, or there would be no older one. On a disk, it is
-// somebody's old copy.
+// On a server, a connection that is lost during a save leaves the label file under another name. Here that
+// has happened twice, and the newer file counts. On a disk, such files are old copies that somebody has made.
 TEST_F(LabelInfo, AreFoundInAFileThatHasNotGotItsNameBack)
 {
     for (const int rate : {2, 5}) {
@@ -935,7 +937,7 @@ TEST_F(LabelInfo, AreFoundInAFileThatHasNotGotItsNameBack)
 TEST_F(LabelInfo, UsesNoLinkAndNoPipe)
 {
     fs::create_directory_symlink(m_folder.GetPath().c_str(), (m_folder / "link").c_str());
-    GiveLabel(m_folder / "link/1.JPG", 2, 0); // but into a folder that is one
+    GiveLabel(m_folder / "link/1.JPG", 2, 0); // a folder may be a link, the label file may not
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 20);
     fs::remove(m_file.c_str());
@@ -951,7 +953,8 @@ TEST_F(LabelInfo, UsesNoLinkAndNoPipe)
     EXPECT_NE(m_labels.Save(), XpOK);
 }
 
-// Two cards with the same names, sizes and dates come to the same place. The first one is full.
+// Two cards, whose files have the same names, sizes and dates, are mounted at the same place. The first one
+// is full.
 TEST_F(LabelInfo, WaitForTheirOwnCard)
 {
     const auto insert = [&](const char* card) { Rename(card, "card"); };
@@ -1000,7 +1003,7 @@ TEST_F(LabelInfo, AreTakenAwayWhenTheirCardComesBack)
     EXPECT_EQ(ReadLabel(m_folder / "a/b.JPG"), 0);
 }
 
-// Pictures go through some folders for years.
+// Labels of missing pictures would pile up in folders through which pictures pass for years.
 TEST_F(LabelInfo, OfPicturesThatAreMissingLongestMakeRoomForOthers)
 {
     EventLog log;
@@ -1029,7 +1032,7 @@ TEST_F(LabelInfo, OfPicturesThatAreMissingLongestMakeRoomForOthers)
         EXPECT_TRUE(kept.find(key) != kept.npos && old.find(key) == old.npos) << key;
 }
 
-// The folder on which it was mounted is there all the time.
+// The folder on which the card was mounted is still there, and has to stay empty.
 TEST_F(LabelInfo, AreNotWrittenBelowACardThatIsOut)
 {
     m_labels.Open(m_folder / "a");
@@ -1067,13 +1070,13 @@ TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
         GiveLabel(disk / "b.JPG", 3, 0);
         GiveLabel(m_folder / "1.JPG", 5, 4);
         EXPECT_TRUE(WaitFor([&] { return fs::exists(m_file.c_str()); }));
-        m_labels.SaveWithin(std::chrono::seconds(1)); // and the end of the program doesn't either
+        m_labels.SaveWithin(std::chrono::seconds(1)); // the end of the program doesn't wait either
         EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector<XpString>{disk / ""});
     }
     EXPECT_EQ(m_labels.Save(), XpOK);
 }
 
-// Such as one that is stored elsewhere, or on a bad place of a card.
+// The picture may be stored elsewhere, or on a bad spot of a card.
 TEST_F(LabelInfo, AreOnTheDiskSoonThoughAPictureCannotBeRead)
 {
     const ScratchFolder disk("/dev/shm");
@@ -1081,7 +1084,7 @@ TEST_F(LabelInfo, AreOnTheDiskSoonThoughAPictureCannotBeRead)
     disk.Write("2.JPG", "2");
     GiveLabel(disk / "1.JPG", 5, 0);
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    GiveLabel(disk / "2.JPG", 4, 0); // when somebody waits for the other one
+    GiveLabel(disk / "2.JPG", 4, 0); // while the program waits for the other one
     const auto start = std::chrono::steady_clock::now();
     EXPECT_TRUE(WaitFor([&] {
         const std::string content = ReadWholeFile(disk / "QMXLabelInfo.xml");
@@ -1093,14 +1096,14 @@ TEST_F(LabelInfo, AreOnTheDiskSoonThoughAPictureCannotBeRead)
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
 
-// A server may need minutes for many.
+// A server may need minutes to tell about many files.
 TEST_F(LabelInfo, AreSavedWhileSomebodyStillLooksAtTheFiles)
 {
     const ScratchFolder disk("/dev/shm");
     const XpString path = disk.Write("1.JPG", MakeJpeg(10, "1"));
     unknownFile = path.c_str();
     GiveLabel(path, 5, 0);
-    std::this_thread::sleep_for(std::chrono::milliseconds(100)); // now somebody does
+    std::this_thread::sleep_for(std::chrono::milliseconds(100)); // now the program asks for the file
     m_labels.SaveWithin(std::chrono::seconds(6));
     EXPECT_TRUE(WaitFor([&] { return m_labels.GetUnsavedFolders().empty(); }));
     unknownFile = nullptr;
@@ -1108,7 +1111,7 @@ TEST_F(LabelInfo, AreSavedWhileSomebodyStillLooksAtTheFiles)
     EXPECT_EQ(ReadLabel(path), 50);
 }
 
-// As one of many megabytes on a slow server.
+// The picture may have many megabytes, and lie on a slow server.
 TEST_F(LabelInfo, AreSavedWhileAPictureIsStillGivenItsStars)
 {
     const ScratchFolder disk("/dev/shm");
@@ -1118,7 +1121,8 @@ TEST_F(LabelInfo, AreSavedWhileAPictureIsStillGivenItsStars)
         GiveLabel(path, 5, 0);
         m_labels.SaveWithin(std::chrono::seconds(6));
         EXPECT_TRUE(WaitFor([&] { return m_labels.GetUnsavedFolders().empty(); }));
-        // Or the next picture with this name would get them.
+        // The label file has to say to which picture they belong, or the next one with this name would get
+        // them.
         EXPECT_TRUE(WaitFor(
             [&] { return ReadWholeFile(disk / "QMXLabelInfo.xml").find("Content") != std::string::npos; }));
     }
@@ -1128,7 +1132,7 @@ TEST_F(LabelInfo, AreSavedWhileAPictureIsStillGivenItsStars)
     EXPECT_EQ(stars, 5U);
 }
 
-// As in an import folder that is used again. The disk needs a while for each picture.
+// Other pictures come under the same names, as in an import folder. The disk needs a while to read each.
 TEST_F(LabelInfo, GoToNoOtherPicturesThoughTheProgramEndedAtOnce)
 {
     const ScratchFolder disk("/dev/shm");
@@ -1157,7 +1161,8 @@ TEST_F(LabelInfo, GoToNoOtherPicturesThoughTheProgramEndedAtOnce)
         EXPECT_EQ(ReadLabel(path), -1) << path.c_str();
 }
 
-// One disk is slow to save them, and another one tells more of its picture meanwhile.
+// While one disk is slow to save its labels, the program learns more of the picture on another disk, whose
+// labels are saved already.
 TEST_F(LabelInfo, KeepNobodyFromQuittingOnceTheyAreSaved)
 {
     const ScratchFolder disks[] = {ScratchFolder("/dev/shm"), ScratchFolder("/dev/shm")};
@@ -1177,7 +1182,7 @@ TEST_F(LabelInfo, KeepNobodyFromQuittingOnceTheyAreSaved)
     EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector<XpString>());
 }
 
-// They were saved before that, as on a slow disk.
+// The stars are in the label file already, but not in the picture, as when its disk is slow.
 TEST_F(LabelInfo, AreWrittenIntoThePictureOnce)
 {
     const XpString path = m_folder.Write("1.PNX", MakeRaw(false));
@@ -1185,7 +1190,7 @@ TEST_F(LabelInfo, AreWrittenIntoThePictureOnce)
                    "<plist><dict><key>1.PNX</key><dict><key>Rate</key><integer>5</integer>"
                    "<key>RateDue</key><integer>1</integer></dict></dict></plist>");
     EXPECT_EQ(ReadLabel(path), 50);
-    GiveLabel(m_folder / "1.JPG", 1, 0); // until then, they are left to others
+    GiveLabel(m_folder / "1.JPG", 1, 0); // before a click, the stars are left to whoever has given them
     EXPECT_EQ(m_labels.Save(), XpOK);
     uint32_t stars = 0;
     EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK);
@@ -1196,7 +1201,8 @@ TEST_F(LabelInfo, AreWrittenIntoThePictureOnce)
     EXPECT_EQ(m_labels.ReadStars(path), 2);
 }
 
-// Given by the camera, or by the user long ago: a colour label says nothing of them.
+// The stars in the file come from the camera, or from the user long ago. The label has only a colour, and
+// says nothing of them.
 TEST_F(LabelInfo, LeaveThePictureItsStarsWhenItIsMovedBack)
 {
     const XpString path = m_folder.Write("1.PNX", MakeRaw(false));

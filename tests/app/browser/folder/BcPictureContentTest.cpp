@@ -12,7 +12,8 @@
 
 namespace {
 
-// A product in the middle of a white picture, which is longer than what is read of it.
+// Returns a white picture with a product in its middle. As a TIFF file, it is so long that the program reads
+// only pieces of it.
 std::vector<uint8_t> MakeProduct(int width, int height, int seed)
 {
     std::vector<uint8_t> rgb(size_t(width * height * 3), 255);
@@ -92,9 +93,10 @@ TEST(PictureContent, IsThatOfThePixelsOnly)
     };
     const PictureInformation retold{
         .model = "another", .dateTime = "", .orientation = 6, .thumbnail = {1, 2, 3}};
-    // What others append may hold pictures, and any bytes.
+    // What other programs append may hold pictures, and any bytes.
     const std::string film = std::string(90'000, 'a') + "\xFF\xD9\xFF\x01" + std::string(90'000, '\xFF');
-    // Coded pixels have a 0 behind each 0xFF. What is searched for their end begins there.
+    // Coded pixels have a 0 behind each 0xFF. With this caption, the last 64 kB of the file, in which the
+    // program first looks for the end of the pixels, begin with such a 0.
     const std::string noise = ToText(EncodeJpeg(MakeNoise(640, 480, 1), 640, 480, 90));
     const size_t zero = noise.rfind(std::string("\xFF\0", 2), noise.size() - (60 << 10)) + 1;
     const std::string caption(zero + (64 << 10) - noise.size(), 'a');

@@ -31,7 +31,7 @@ protected:
     }
     ~Cache() override { unsetenv("XDG_CONFIG_HOME"); }
 
-    // As if all had been read now.
+    // Returns the folder as if all its pictures had just been read.
     BcFolderContent ReadAll() const
     {
         BcFolderContent content = CBcDBManager::ReadFolder(m_folder.GetPath());

@@ -16,7 +16,7 @@ std::string GetExtension(const std::string& name)
 
 } // namespace
 
-// What comes from one camera: a burst, frames without light, scans that say nothing, raw files.
+// Takes bursts, frames without light, scans that don't say when they were made, and raw files.
 void Photographer::FillFolder()
 {
     const int count = 4 + Roll(8);
@@ -64,7 +64,8 @@ void Photographer::Mark(const std::string& name)
     Note(name + " has " + std::to_string(marks) + " now");
 }
 
-// With another date, it is known by its pixels, and edited by the fraction of its second.
+// Whether the content alone tells which picture it is: the pixels when its date was corrected, the fraction
+// of the second when it was edited.
 bool Photographer::IsUnique(const std::string& name) const
 {
     const Picture& picture = m_pictures.at(name);
@@ -73,7 +74,7 @@ bool Photographer::IsUnique(const std::string& name) const
     const bool isRedated = picture.shot.moment != picture.before.moment;
     if (picture.isTouched && picture.shot.pixels != picture.before.pixels)
         return picture.shot.frame && !isRedated && !HasEditedCopy(name, picture.shot);
-    // Under the name of another one of its second, it may be that, edited.
+    // A picture that gets the name of another one of its second may be taken for that one, edited.
     const bool isOnlyOne = std::ranges::none_of(m_pictures, [&](const auto& other) {
         return other.first != name && (other.second.shot.moment == picture.shot.moment ||
                                        other.second.before.moment == picture.shot.moment);
@@ -82,8 +83,9 @@ bool Photographer::IsUnique(const std::string& name) const
            !HasTwin(name);
 }
 
-// Otherwise a picture whose equal was touched may be taken for it. One with new pixels, or in a new file that
-// isn't the only one taken at its time, is known by nothing but its place.
+// Whether the picture could still be told from all others after one more change. It couldn't when an equal
+// one was touched since the last look. One with new pixels, or in a new file that isn't the only one taken at
+// its time, is known by nothing but its place.
 bool Photographer::MayTouch(const std::string& name) const
 {
     const Picture& picture = m_pictures.at(name);
@@ -95,10 +97,11 @@ bool Photographer::MayTouch(const std::string& name) const
                                                  HasEditedCopy(name, picture.shot));
     if (!KnowsFiles() && (picture.isNewFile || HasTwin(name)))
         return false;
-    // Without births, one with another name and date is taken for a new file.
+    // Where births aren't known, a picture with another name and date is taken for a new file.
     if (!m_world.KeepsBirths() && picture.isTouched)
         return false;
-    // Its burst may share the birth, but not the time of writing.
+    // Where files have no numbers, a picture that was changed in place shares only its birth with its burst,
+    // not the time of writing. The next one that gets its name would be taken for it, edited.
     const bool isLikeItsBurst = picture.isChangedInPlace && !m_world.KeepsNumbers();
     return !picture.isLeftBehind && !isPainted && !isUnknown && !isLikeItsBurst &&
            !HasTouchedTwin(name, picture.shot);
@@ -128,7 +131,8 @@ bool Photographer::HasTwin(const std::string& name) const
     });
 }
 
-// A new file with its pixels, or of its moment, may as well be that one, brought back.
+// Whether a picture outside shows the same or is of the same moment: a new file could as well be that one,
+// brought back.
 bool Photographer::HasTwinOutside(const std::string& name, const Shot& shot) const
 {
     return std::ranges::any_of(m_pictures, [&](const auto& other) {
@@ -160,7 +164,8 @@ std::string Photographer::ChooseFreeName(const std::string& extension)
     }
 }
 
-// A new file that doesn't say when it was taken looks as if it were the edited picture that had its name.
+// Returns a name that no picture had at the last look. Otherwise a new file without a date could be taken for
+// that picture, edited.
 std::string Photographer::ChooseNameForNewFile(const std::string& extension)
 {
     for (;;)
@@ -168,7 +173,7 @@ std::string Photographer::ChooseNameForNewFile(const std::string& extension)
             return name;
 }
 
-// What can't tell a file from others takes it for a new one.
+// Where only the name tells a file from others, a moved one is taken for a new one.
 std::string Photographer::ChooseNameForMoved(const std::string& extension)
 {
     return KnowsFiles() ? ChooseFreeName(extension) : ChooseNameForNewFile(extension);
@@ -218,18 +223,19 @@ void Photographer::PutIntoTrash(const std::string& name)
     if (picture.shot.frame && HasEditedCopy(name, picture.shot))
         return;
     if (!picture.isNewFile && picture.shot.moment == picture.before.moment &&
-        picture.shot.pixels == picture.before.pixels) // or nobody has ever seen it
+        picture.shot.pixels == picture.before.pixels) // otherwise the program has never seen it as it is
         Move(name, "out/" + std::to_string(m_lastShot++) + GetExtension(name));
 }
 
-// By moving, or from a copy.
+// Moves a picture back into the folder, or copies it there and removes it outside.
 void Photographer::BringBack()
 {
     const std::string gone = Choose(true);
     if (gone.empty() || HasTwinOutside(gone, m_pictures[gone].shot))
         return;
     const bool isMoved = Roll(2);
-    // A scan may be younger than all that was there when the one with the name was last seen.
+    // A scan may be younger than all that lay beside the picture that had the name, and would be taken for
+    // that one, edited.
     const bool isToldFromOthers = m_world.KeepsBirths() && m_pictures[gone].shot.moment;
     const std::string target = isMoved && isToldFromOthers ? ChooseFreeName(GetExtension(gone))
                                                            : ChooseNameForNewFile(GetExtension(gone));
@@ -250,8 +256,8 @@ void Photographer::Copy(const std::string& name)
 {
     const Picture& picture = m_pictures[name];
     const std::string copy = ChooseNameForNewFile(GetExtension(name));
-    // With the name of one that has gone and was taken in the same second, it may as well be that one,
-    // edited.
+    // A copy with the name of a picture that has gone and was taken in the same second may as well be that
+    // one, edited.
     const bool mayBeOther = std::ranges::any_of(m_pictures, [&](const auto& other) {
         return other.second.lastName == copy && other.second.shot.moment == picture.shot.moment;
     });
@@ -266,11 +272,11 @@ void Photographer::WriteTags(const std::string& name)
 {
     Picture& picture = m_pictures[name];
     if (picture.isTouched && !m_world.KeepsNumbers())
-        return; // the next one of its burst, with its name, looks the same
+        return; // under this name, the next picture of the burst would look the same
     if (!KnowsFiles() && HasTwinOutside(name, picture.shot))
         return;
     ++picture.shot.tags;
-    // Nobody knows which black frame it is that says nothing.
+    // Black frames keep their dates: nothing else tells them apart.
     if (picture.shot.extension != ".KT2" && picture.shot.pixels && !picture.isTouched && Roll(3) == 0)
         picture.shot.moment = picture.shot.frame = 0;
     const bool isOfItsMoment = picture.shot.HasOwnMoment() && picture.shot.moment == picture.before.moment;
@@ -280,7 +286,7 @@ void Photographer::WriteTags(const std::string& name)
     picture.isNewFile |= !m_world.KeepsNumbers();
 }
 
-// Another program turns it, or paints.
+// Another program turns the picture, or paints on it.
 void Photographer::ChangePixels(const std::string& name)
 {
     Picture& picture = m_pictures[name];
@@ -290,7 +296,8 @@ void Photographer::ChangePixels(const std::string& name)
     Rewrite("pixels", name, Roll(2));
 }
 
-// It writes the edited picture beside the other one, or where that was, and the program sees that.
+// The script writes the edited picture beside the original, or under its name after it has moved that away.
+// The program sees the step between.
 void Photographer::EditByScript(const std::string& name)
 {
     Picture& picture = m_pictures[name];
@@ -329,7 +336,7 @@ void Photographer::CorrectDates()
         if (!IsOutside(name) &&
             (picture.isTouched || !MayTouch(name) || HasTwinOutside(name, correct(picture.shot))))
             return;
-    // Some were turned before. The others tell by how much the clock was wrong.
+    // Some are turned as well, but never the marked one that tells by how much the clock was wrong.
     const auto isProof = [&](const auto& picture) {
         const Shot& shot = picture.second.shot;
         return !IsOutside(picture.first) && picture.second.marks && shot.moment && shot.pixels;
@@ -343,7 +350,7 @@ void Photographer::CorrectDates()
             picture.shot.pixels && !HasTwin(name) && Roll(4) == 0)
             picture.shot.pixels = ++m_lastShot;
         const bool isTurned = picture.shot.pixels != picture.before.pixels;
-        // Or each gets the other's number.
+        // Equal pictures stay in their files: new ones could get each other's numbers.
         Rewrite(isTurned ? "turned, and date" : "date", name, Roll(2) && !HasTwin(name));
     }
 }
@@ -358,7 +365,7 @@ void Photographer::Rewrite(const char* part, const std::string& name, bool isNew
     picture.isChangedInPlace |= !isNewFile;
 }
 
-// With the camera or the scanner.
+// Takes a picture with the camera or the scanner.
 void Photographer::Take(const std::string& extension)
 {
     ++m_lastShot;
@@ -370,7 +377,7 @@ void Photographer::Take(const std::string& extension)
     m_pictures[name] = {shot, 0, true, shot, true};
 }
 
-// With settings, beside the one from the camera.
+// Saves a raw file with settings beside the one from the camera.
 void Photographer::SaveRaw(const std::string& name)
 {
     const std::string target = name.substr(0, name.find('.')) + ".PNX";
@@ -422,7 +429,8 @@ void Photographer::DoSomething()
     }
 }
 
-// There, what was in the folder all along looks as if it had just come back.
+// In a copied folder, all files are new: a picture with an equal one outside would look as if that had come
+// back.
 bool Photographer::MayCopyFolder()
 {
     for (const auto& [name, picture] : m_pictures)
@@ -462,7 +470,7 @@ void Photographer::MarkOnTheWay()
 void Photographer::ChangeTimes()
 {
     const int hours = Roll(2) ? 2 : -1;
-    // Only files that were there tell of another time zone.
+    // The program recognizes another time zone only by files that it has seen before.
     int files = 0;
     int newFiles = 0;
     for (const auto& [name, picture] : m_pictures) {

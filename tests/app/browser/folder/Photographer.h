@@ -9,16 +9,17 @@
 // What a file shows, and what it says about itself.
 struct Shot
 {
-    int pixels = 0; // two black frames have the same
+    int pixels = 0; // equal in copies, and 0 in all black frames
     int moment = 0; // 0 when it doesn't say when it was taken
-    int frame = 0;  // of a burst, 0 when it doesn't say
-    int tags = 0;   // whatever other programs write
+    int frame = 0;  // tells pictures of one moment apart; 0 when the file doesn't
+    int tags = 0;   // how often other programs have written tags
     std::string extension;
 
-    // Others share it with their burst.
+    // Whether it says when it was taken, and shares that moment with no other picture of its burst.
     bool HasOwnMoment() const { return moment >= 100 || (moment && frame); }
     bool IsRaw() const { return extension == ".KT2" || extension == ".PNX"; }
-    // Dates may be corrected, but only they tell black frames apart.
+    // Whether both show the same. Dates don't count, as they may be corrected, but only they tell black
+    // frames apart.
     bool IsTwinOf(const Shot& other) const
     {
         return pixels == other.pixels && extension == other.extension &&
@@ -38,25 +39,27 @@ public:
     virtual void Rename(const std::string& from, const std::string& to) = 0;
     virtual void Copy(const std::string& from, const std::string& to, bool keepsDate) = 0;
     virtual void Remove(const std::string& name) = 0;
-    // With all dates, to another volume, where the program looks at it. What lies outside stays behind.
+    // Copies the folder with all dates to another volume, where the program looks at it from now on. Files
+    // outside stay behind.
     virtual void CopyFolder() = 0;
-    // The same, but the folder stays, too. Later, all files of the copy are copied back over it, also the one
-    // with the marks.
+    // Does the same for a while: CopyBack copies all files of the copy over those in the original folder,
+    // also the one with the marks.
     virtual void TakeAlong() = 0;
     virtual void CopyBack() = 0;
     // Computers take the times on a memory card for those of their own time zone.
     virtual void MountInOtherTimeZone(int hours) = 0;
-    virtual void SetClock(int hours) = 0; // ahead by them
-    // Whether a file tells when it came. Otherwise the program knows it only while it runs.
+    virtual void SetClock(int hours) = 0; // ahead by so many
+    // Whether a file tells when it was made. Otherwise the program only knows that of files that come while
+    // it runs.
     virtual bool KeepsBirths() const = 0;
-    // Whether a file is known under whatever name.
+    // Whether files have numbers, by which they are known under any name.
     virtual bool KeepsNumbers() const = 0;
 
     virtual void Look() = 0;
-    // But not long enough to read all pictures that must be read.
+    // A look that is too short to read all pictures that must be read.
     virtual void Glance() = 0;
     virtual void Restart() = 0;
-    // Sometimes they are saved, and the program is closed, before it knows which picture that is.
+    // Sometimes the stars are saved, and the program is closed, before it knows which picture the file holds.
     virtual void GiveStars(const std::string& name, int stars) = 0;
     virtual void GiveColor(const std::string& name, int color) = 0;
     virtual int GetMarks(const std::string& name) = 0; // ten times the stars, and the colour
@@ -79,11 +82,11 @@ private:
         Shot shot;
         int marks = 0;
         bool isTouched = false;        // since the last look
-        Shot before{};                 // as it was then
-        bool isNewFile = false;        // since then
+        Shot before{};                 // at the last look
+        bool isNewFile = false;        // since the last look
         bool isChangedInPlace = false; // at any time
         bool isLeftBehind = false;     // on the volume from which the folder was copied
-        std::string lastName{};        // in the folder, at a look
+        std::string lastName{};        // under which the last look in the folder has found it
     };
     using Pictures = std::map<std::string, Picture>;
 

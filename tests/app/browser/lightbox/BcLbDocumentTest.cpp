@@ -101,7 +101,7 @@ TEST_F(LbDocumentThreads, ShowPicturesUpright)
     EXPECT_EQ(shapeOf(raw.GetFrame()), (XpSize{471, 500}));
 }
 
-// Or the canvas would flash between two pictures.
+// Without a small picture, the canvas would flash between two pictures.
 TEST_F(LbDocumentThreads, HaveASmallPictureOfEachFileAtOnce)
 {
     const std::vector<uint8_t> tiff = EncodeTiff(std::vector<uint8_t>(size_t{900} * 600 * 3, 90), 900, 600);
@@ -161,7 +161,7 @@ TEST_F(LbDocumentThreads, TellWhyThereIsNoPicture)
     {
         const char* name;
         XpString path;
-        int64_t readable; // so many bytes
+        int64_t readable; // how many bytes can be read
         XpResult error;
     } cases[] = {
         {"good", WriteJpeg(m_folder, "a.JPG", 80, 40), always, XpOK},

@@ -20,7 +20,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// What the lightbox lives in. The log remembers its events.
+// The parts of the program that the lightbox needs. The log remembers its events.
 struct Program
 {
     Program()
@@ -85,7 +85,8 @@ constexpr int shown = BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED;
 constexpr int begun = BF_NOTIFY_LIGHTBOX_PREVIEW_READY;
 constexpr int rendered = BF_NOTIFY_LIGHTBOX_RENDERED;
 
-// Between two choices: two shorter ones are no glance either, when it spans both.
+// After a longer pause between two choices, the lightbox may show a picture that is only passed over. Two
+// shorter ones together stay below its limit of 100 ms.
 constexpr std::chrono::milliseconds longPause(45);
 
 } // namespace
@@ -100,7 +101,7 @@ TEST_F(LightboxThreads, TellHowFarAPictureIs)
     m_lightbox.SetCurrentFile(jpeg);
     EXPECT_THAT(m_program.log.TakeCodes(), ElementsAre());
 
-    // Who finds no document would choose another picture.
+    // A damaged file has a document, too: without one, the browser would take the lightbox for empty.
     m_lightbox.SetCurrentFile(m_folder.Write("c.PNX", "no picture"));
     EXPECT_THAT(WaitFor(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED), ElementsAre(update, shown));
     ASSERT_TRUE(m_lightbox.GetDocument());
@@ -225,7 +226,8 @@ TEST_F(LightboxThreads, GiveTheMemoryToOtherLayouts)
     ChangeViewMode(BF_VIEW_MODE_EDIT);
     EXPECT_TRUE(::WaitFor([&] { return developed.expired(); }));
 
-    // What was saved there meanwhile is seen on return, in the same place.
+    // The lightbox shows what was saved in the edit layout meanwhile, and the same part of the picture as
+    // before.
     RawFile file = MakeRaw();
     file.AddVersion("first", "2024:09:21 17:42:08");
     file.AddVersion("second", "2024:09:21 17:42:09");

@@ -113,7 +113,7 @@ TEST(BcLbViewport, HasAGridThatMovesWithThePicture)
         const BcLbLayout& layout = viewport.GetLayout();
         const auto origin = layout.ComputeImageOrigin();
         const auto start = layout.ComputeGridStart(spacing);
-        // It can be seen, if only at the edge, and lies on a line that goes through the middle of the
+        // The grid starts with a crossing in sight, if only at the edge, and has one in the middle of the
         // picture.
         XpRect pane = layout.draw;
         pane.InflateRect(1, 1);

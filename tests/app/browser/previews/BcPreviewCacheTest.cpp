@@ -190,7 +190,8 @@ TEST_F(PreviewCacheThreads, KeepWithinTheLimits)
     }
 }
 
-// Another computer with the same home may do that, where the server doesn't tell who still needs them.
+// Another computer with the same home may delete the previews, when the server doesn't tell it that they are
+// still needed.
 TEST_F(PreviewCacheThreads, MakeAnewWhatHasGoneFromTheDisk)
 {
     const fs::path swapFolder = (m_home / "luvara/tmp/Cache").c_str();
@@ -199,7 +200,7 @@ TEST_F(PreviewCacheThreads, MakeAnewWhatHasGoneFromTheDisk)
                                    [](const auto& entry) { return entry.path().extension() == ".jpg"; });
     };
     const XpString path = m_folder.Write("a.JPG", MakeJpeg(600, 400, 1, false));
-    BcPreviewCache cache(int64_t{408} * 272 * 4); // for this one alone
+    BcPreviewCache cache(int64_t{408} * 272 * 4); // has room for this one alone
     ASSERT_TRUE(WaitFor([&] { return fs::exists(swapFolder) && !fs::is_empty(swapFolder); }));
     (void)cache.GetPreview(path);
     ASSERT_TRUE(WaitFor([&] {

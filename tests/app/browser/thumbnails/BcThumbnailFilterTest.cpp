@@ -83,7 +83,7 @@ TEST_F(ThumbnailFilter, ShowsWhatTheMenusAskFor)
         {{FILTER_LABEL_RED, FILTER_LABEL_GREEN, FILTER_LABEL_RED_OFF}, "", "bd"},
         {{FILTER_LABEL_BLUE, FILTER_RATING_AT_LEAST_1, FILTER_NONE}, "", "abcd"},
         {{FILTER_LABEL_GREEN, FILTER_RATING_EXACT_1}, "", "b"},
-        {{FILTER_RAW_ONLY, FILTER_NONE}, "", "bd"}, // stays
+        {{FILTER_RAW_ONLY, FILTER_NONE}, "", "bd"}, // the raw filter stays on
         {{FILTER_RAW_ONLY, FILTER_RAW_OFF}, "", "abcd"},
         {{FILTER_MODEL_NAME}, "ZOR-9", "a"},
         {{FILTER_MODEL_NAME}, "", "b"},

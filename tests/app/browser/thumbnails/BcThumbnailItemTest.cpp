@@ -71,7 +71,7 @@ protected:
 
 } // namespace
 
-// Also before its thumbnail is there: the marks are.
+// A picture takes clicks before its thumbnail is there, as its marks are shown already.
 TEST_F(ThumbnailItem, TakesClicksOnItsMarks)
 {
     const auto item = MakeItem("a.JPG", MakeJpeg(60, 40));
@@ -114,10 +114,10 @@ TEST_F(ThumbnailItem, WritesNewStarsIntoTheFile)
     EXPECT_EQ(fs::last_write_time(path), longAgo) << "it holds them already";
 }
 
-// As on a server whose disk is full. The file was read before anybody knew that they are for it.
+// As on a server whose disk is full. The file was read before the program knew that the stars are for it.
 TEST_F(ThumbnailItem, ShowsStarsThatAreStillToBeWritten)
 {
-    const ScratchFolder disk("/dev/shm"); // for what hangs
+    const ScratchFolder disk("/dev/shm"); // where files can hang
     const XpString path = disk.Write("a.PNX", MakeRaw());
     BcThumbnailItem item(path, 0, m_labelButtons.get(), m_rateButtons.get());
     item.SetProperties(std::make_shared<BcProperties>(BcProperties{{"Rating", "0"}}));
@@ -130,7 +130,7 @@ TEST_F(ThumbnailItem, ShowsStarsThatAreStillToBeWritten)
     EXPECT_EQ(item.GetRating(), 3);
 }
 
-// Cameras protect those that their owner marks there.
+// Cameras write-protect the pictures that their owner marks there.
 TEST_F(ThumbnailItem, KeepsTheStarsOfWriteProtectedFiles)
 {
     EventLog log;
@@ -261,7 +261,7 @@ TEST_F(ThumbnailItem, HasTheBestDateThatIsKnown)
     const std::tuple<const char*, const char*, int> cases[] = {
         {"2001:02:03 04:05:06", "2011:12:13 14:15:16", 2001},
         {none, "2011:12:13 14:15:16", 2011},
-        {none, none, 1998}, // the file's own
+        {none, none, 1998}, // the date of the file itself
     };
     for (const auto& [taken, dateTime, year] : cases) {
         const auto item = MakeItem("a.TIF", makeScan(taken, dateTime));
@@ -327,12 +327,12 @@ TEST_F(ThumbnailLoaderThreads, LoadWhatIsOnTheScreen)
                 return false;
         return true;
     };
-    BcPreviewCache cache(int64_t{408} * 272 * 4 * 4); // fewer than are on the screen
+    BcPreviewCache cache(int64_t{408} * 272 * 4 * 4); // has room for fewer than are on the screen
     CBcThumbnailImageLoader loader;
     loader.SetItems(items);
     loader.SetVisibleRange(4, 13);
     loader.SetVisibleRange(4, 24);
-    loader.SetEnabled(true); // the list is shorter
+    loader.SetEnabled(true); // though the list ends at 23
     loader.SetEnabled(false);
     loader.SetVisibleRange(4, 13);
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
@@ -403,9 +403,9 @@ TEST_F(ThumbnailLoaderThreads, LoadWhatLiesOnOtherDisksThanOneThatHangs)
     loader.SetVisibleRange(0, 0);
     EXPECT_TRUE(WaitFor([&] { return others->front()->GetPreview() != nullptr; }));
 
-    std::vector<std::fstream> answers; // they end with the test
+    std::vector<std::fstream> answers; // the loader waits until these are closed, at the end of the test
     for (const auto& item : *hanging) {
         answers.emplace_back(item->GetPath().c_str());
-        fs::remove(item->GetPath().c_str()); // nobody shall ask again
+        fs::remove(item->GetPath().c_str()); // so that the loader doesn't try again
     }
 }

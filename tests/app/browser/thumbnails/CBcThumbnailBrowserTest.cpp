@@ -35,7 +35,7 @@
 
 namespace fs = std::filesystem;
 
-// Those in the Trash that were flushed while their picture was still in its folder.
+// How many records in the Trash were flushed to the disk while their picture was still in its folder.
 static std::atomic<int> recordsInTime = 0;
 
 extern "C" int fsync(int file)
@@ -51,7 +51,7 @@ extern "C" int fsync(int file)
     return -1;
 }
 
-// By so many seconds, this computer's clock is ahead of that of the disk.
+// How many seconds this computer's clock is ahead of that of the disk.
 static std::atomic<time_t> clockLead = 0;
 
 extern "C" time_t time(time_t* result) noexcept
@@ -102,7 +102,7 @@ private:
     const int m_watch;
 };
 
-// Holds back all that is loaded from a picture on.
+// Stops the loading at this picture until the gate is opened.
 class Gate : public IBfNotificationObserver
 {
 public:
@@ -188,8 +188,8 @@ protected:
         ASSERT_TRUE(Shows(names));
         ASSERT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state != BC_FOLDER_LOADING; }));
     }
-    // Until all is known of its pictures, and none is read: what was written in the second of the first visit
-    // may have changed after it.
+    // Opens the folder until the program knows all its pictures and reads none. Those that were written in
+    // the second of a visit are read again, as they may have changed after it.
     void OpenUntilKnown(const XpString& folder, const std::string& names)
     {
         const OpenedFiles opened(folder);
@@ -237,7 +237,7 @@ TEST_F(Browser, ShowsAFolderWithItsLabels)
 
     m_browser->SetFilter(FILTER_RATING_AT_LEAST_1);
     m_browser->SetFilter(FILTER_LABEL_RED);
-    m_browser->SetFilter(FILTER_LABEL_GREEN); // all at once
+    m_browser->SetFilter(FILTER_LABEL_GREEN); // in addition to the others
     EXPECT_TRUE(Shows("c"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "cc");
     m_browser->SetFolder(m_folder.GetPath());
@@ -290,7 +290,7 @@ TEST_F(Browser, LeavesWhatTheUserMarksUnderThePointer)
     m_manager.Stop();
 }
 
-// Or the next key would meet other pictures than those before.
+// Otherwise the next key would change other pictures than the user has selected.
 TEST_F(Browser, KeepsWhatIsSelectedWhateverHappensOnTheDisk)
 {
     GiveLabel(m_folder / "c.JPG", 1, 0);
@@ -374,7 +374,7 @@ TEST_F(Browser, OpensNoKnownPictureForItsStars)
         ASSERT_EQ(setStars(4), XpOK);
         Open(folder.GetPath(), "ab");
         EXPECT_EQ(GetStars(0), 4);
-        Open("", ""); // or it is asked for once more when it goes
+        Open("", ""); // or the browser would read the folder once more when that is deleted
     }
     clockLead = 0;
 }
@@ -416,7 +416,7 @@ TEST_F(Browser, SaysWhyNothingIsShown)
 TEST_F(Browser, ReadsAgainOnlyWhatHasChanged)
 {
     Open(m_folder.GetPath(), "bdac");
-    // In place, as some programs do it: the folder itself doesn't change.
+    // Some programs write into the old file: the folder itself doesn't change then.
     std::ofstream((m_folder / "c.JPG").c_str(), std::ios::binary) << MakePicture("2020:01:01 00:00:00");
     Open("", "");
     Open(m_folder.GetPath(), "cbda");
@@ -437,7 +437,7 @@ TEST_F(Browser, GoesOnWithTheSamePictureWhenAFolderIsReadAgain)
     EXPECT_EQ(GetCurrent(), "b");
 }
 
-// As a card that had a bad contact, or a folder that was renamed for a moment.
+// A card may have a bad contact, and a folder may be renamed for a moment.
 TEST_F(Browser, GoesOnWhenAFolderComesBack)
 {
     const fs::path folder = (m_home / "card/DCIM").c_str();
@@ -458,7 +458,7 @@ TEST_F(Browser, GoesOnWhenAFolderComesBack)
     }
 }
 
-// The next key would delete what nobody has chosen there.
+// Otherwise the next key would delete pictures that nobody has chosen on this card.
 TEST_F(Browser, SelectsNothingOnAnotherCardThatWasSelectedOnTheFormerOne)
 {
     const fs::path folder = (m_home / "card").c_str();
@@ -482,7 +482,8 @@ TEST_F(Browser, ReadsAgainOnlyAFolderWithNewFiles)
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_TRUE(item->m_bListed);
 
-    // Nobody tells of them on some disks, nor when a finished file is linked into the folder.
+    // The browser hears nothing of new files on some disks, nor of a finished one that is linked into the
+    // folder.
     SelectItems("bd");
     m_home.Write("e.JPG", MakePicture("2024:01:05 00:00:00"));
     fs::create_hard_link((m_home / "e.JPG").c_str(), (m_folder / "e.JPG").c_str());
@@ -499,7 +500,7 @@ TEST_F(Browser, SelectsWhatIsMarked)
     EXPECT_FALSE(m_browser->AddToSelection(m_browser->GetItem(4)));
     EXPECT_TRUE(m_browser->AddToSelection(m_browser->GetItem(1)));
     EXPECT_EQ(GetSelected(), "bad");
-    m_browser->SetSortAscending(false); // keeps it
+    m_browser->SetSortAscending(false); // keeps the selection
     EXPECT_TRUE(Shows("cadb"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "bbad");
     m_browser->RemoveLastSelected();
@@ -555,7 +556,7 @@ TEST_F(Browser, MakesTheFollowingPictureCurrentThoughOthersComeBeforeIt)
     EXPECT_EQ(GetCurrent(), "a");
 }
 
-// All but one have the name that another picture had.
+// All pictures but one get a name that another one had.
 TEST_F(Browser, FollowsTheSelectedPicturesToTheirNewNames)
 {
     Open(m_folder.GetPath(), "bdac");
@@ -569,7 +570,8 @@ TEST_F(Browser, FollowsTheSelectedPicturesToTheirNewNames)
         << GetCurrent() << GetSelected();
 }
 
-// It hides some of the renamed pictures, and would hide the selected ones without their stars.
+// The filter hides some of the renamed pictures, and would hide the selected ones if their stars didn't
+// follow them.
 TEST_F(Browser, FollowsTheSelectedPicturesThroughAFilter)
 {
     for (const char* name : {"a.JPG", "c.JPG", "d.JPG"})
@@ -612,7 +614,7 @@ TEST_F(Browser, FollowsWhatTheUserSelectsWhileRenamedFilesAreRead)
     EXPECT_EQ(GetCurrent() + GetSelected(), "ff");
 }
 
-// While the former look at it still waits for a slow picture.
+// The former look at the folder still waits for a slow picture.
 TEST_F(Browser, ShowsAllOfAFolderThatIsOpenedAgainWhileOthersMakeItAnew)
 {
     const ScratchFolder folder("/dev/shm");
@@ -715,7 +717,8 @@ TEST_F(Browser, ShowsOnePictureInTheLightboxWhileTheFolderLoads)
         EXPECT_EQ(GetCurrent(), "c");
     };
     load();
-    // A key that comes just then was meant for the one before. On a busy computer it may come later.
+    // A key that comes at this moment was meant for the picture before. On a busy computer, it may come too
+    // late for that, and is tried again.
     const auto press = [&] {
         load();
         m_browser->ApplyRatingToSelection(3);
@@ -725,7 +728,8 @@ TEST_F(Browser, ShowsOnePictureInTheLightboxWhileTheFolderLoads)
     m_manager.Stop();
 }
 
-// Nobody can mean it yet. On a busy computer, the key may come later.
+// The user can't mean the next picture yet. On a busy computer, the key may come too late, and is tried
+// again.
 TEST_F(Browser, GivesNoStarsToTheNextPictureWhenAnotherProgramTakesThemFromTheUser)
 {
     const struct
@@ -771,7 +775,7 @@ TEST_F(Browser, TakesNewPicturesInWhenTheHandRests)
     std::this_thread::sleep_for(std::chrono::milliseconds(200));
     EXPECT_EQ(GetDisplayed(), "bdac");
     m_browser->KeepStill(false);
-    m_browser->KeepStill(true); // it may move again at once
+    m_browser->KeepStill(true); // the hand may move again at once
     EXPECT_TRUE(Shows("0bdac"));
 
     // What the user does comes at once.
@@ -859,7 +863,7 @@ TEST_F(Browser, RotatesWhatItCanAndNamesTheRest)
     Open(m_folder.GetPath(), "dacbe");
     SelectItems("dacbe");
     fs::remove((m_folder / "d.JPG").c_str());
-    m_browser->GetItem(1)->m_bBroken = true; // as its disk had failed for a moment
+    m_browser->GetItem(1)->m_bBroken = true; // as if its disk had failed for a moment
     m_browser->RotateSelectedItems(3);
     const auto getOrientation = [&](const char* name) {
         XpImageProperty picture;
@@ -873,8 +877,8 @@ TEST_F(Browser, RotatesWhatItCanAndNamesTheRest)
         EXPECT_NE(m_messages[0].find(text), std::string::npos) << m_messages[0];
 }
 
-// They were renumbered right before, and are still being read. Later, two are exchanged while others are
-// rotated.
+// Another program has just renumbered the pictures, which are still being read. Later, it exchanges two of
+// them before the next rotation.
 TEST_F(Browser, KeepsTheMarksOfPicturesThatAreRotatedAtOnce)
 {
     const ScratchFolder folder("/dev/shm");
@@ -964,7 +968,7 @@ TEST_F(Browser, ShowsMarksWithTheirPicturesWhateverOtherProgramsDo)
     getItem("a")->SetRating(1);
     (void)BcLabelInfo::GetInstance().Save();
 
-    // Pictures with their labels, and labels that another window of the program gives.
+    // A new picture comes with its label, and another window of the program labels one that is here.
     m_folder.Write("e.JPG", MakePicture("2024:01:05 00:00:00"));
     m_folder.Write("QMXLabelInfo.xml",
                    "<plist><dict><key>e.JPG</key><dict><key>Rate</key><integer>5</integer><key>Color</key>"
@@ -976,7 +980,7 @@ TEST_F(Browser, ShowsMarksWithTheirPicturesWhateverOtherProgramsDo)
     EXPECT_EQ(ReadLabel(m_folder / "e.JPG"), 56);
 }
 
-// As import programs do within a second of its arrival. The grid still shows its old name.
+// Import programs rename a picture within a second of its arrival, when the grid still shows its old name.
 TEST_F(Browser, GivesAStarToThePictureThatHasJustBeenRenamed)
 {
     Open(m_folder.GetPath(), "bdac");
@@ -1034,7 +1038,7 @@ TEST_F(Browser, ShowsFilesThatTheProgramWrites)
     m_browser->AddFile(m_folder / "e.JPG");
     EXPECT_EQ(m_browser->GetFolderStatus().total, 5);
 
-    // Where the folder has them.
+    // When sorted in the folder's order, new files take their places in it.
     for (const char* name : {"c2.JPG", "c1.JPG", "A.TIF", "1.JPG"})
         m_browser->AddFile(m_folder.Write(name, MakePicture("2024:01:01 12:00:00")));
     m_browser->SetSortKey(SORT_BY_FOLDER);
@@ -1042,7 +1046,7 @@ TEST_F(Browser, ShowsFilesThatTheProgramWrites)
     EXPECT_EQ(m_browser->GetItem(5)->GetFileName(), "c1.JPG");
 }
 
-// The next stars would go to a picture that isn't there.
+// Otherwise the next stars would go to a picture that isn't there.
 TEST_F(Browser, ShowsNoOldNameOfAnExportedPicture)
 {
     EventLog log; // hears of everything after the browser
@@ -1081,7 +1085,7 @@ TEST_F(Browser, SelectsWhatWasMadeOfTheSelectedPicture)
     }
 }
 
-// The next key would meet another one than the user has just seen.
+// Otherwise the next key would change another picture than the user has just seen.
 TEST_F(Browser, GoesOnWithThePictureOfTheEditLayout)
 {
     const XpString edited = m_folder / "a.JPG";
@@ -1119,7 +1123,7 @@ TEST_F(Browser, GoesOnWithThePictureOfTheEditLayout)
     }
 }
 
-// In a slow folder, the preview would be empty for long.
+// Otherwise the preview would stay empty while a slow folder is read.
 TEST_F(Browser, ShowsThePictureOfTheEditLayoutBeforeItIsListed)
 {
     BcLbViewController lightbox;
@@ -1139,7 +1143,8 @@ TEST_F(Browser, ShowsThePictureOfTheEditLayoutBeforeItIsListed)
     m_manager.Stop();
 }
 
-// Until it is there, keys do nothing.
+// A folder so large that it isn't read from its beginning, but from shortly before the picture of the edit
+// layout. Keys do nothing until that is there.
 class LargeFolder : public Browser
 {
 protected:
@@ -1183,7 +1188,7 @@ TEST_F(LargeFolder, IsReadFromThePictureOfTheEditLayoutOn)
         m_browser->SetFolder(m_large.GetPath());
         EXPECT_TRUE(ShowsWithCurrent(110, "140.JPG"));
 
-        // Those before it push it away seldom, and never while the hand moves.
+        // Pictures before the current one push it away seldom, and never while the hand moves.
         gates[0].Open();
         EXPECT_TRUE(HasLoaded(160));
         std::this_thread::sleep_for(std::chrono::milliseconds(200));
@@ -1227,7 +1232,7 @@ TEST_F(LargeFolder, GoesOnWithThePictureOfTheEditLayoutWhileItIsRead)
     m_manager.Stop();
 }
 
-// Whoever has several pictures open returns from another one.
+// With several pictures open, the user may return from another one.
 TEST_F(LargeFolder, GoesOnWithAnotherPictureThatWasPassedOver)
 {
     Gate gates[] = {Gate("000.JPG"), Gate("030.JPG"), Gate("081.JPG")};
@@ -1250,7 +1255,7 @@ TEST_F(LargeFolder, GoesOnWithAnotherPictureThatWasPassedOver)
     m_manager.Stop();
 }
 
-// Keys would do nothing until the whole folder is read.
+// Otherwise keys would do nothing until the whole folder is read.
 TEST_F(Browser, AwaitsNoPictureThatTheFilterHides)
 {
     m_folder.Write("b.KT2", "damaged");
