@@ -73,10 +73,10 @@ const Need needs[] = {
      {"LabelInfo.StayWithOddNames", "ListFolderFiles.GivesThePicturesByName"}},
     // Without such dates, the program never uses what it remembers of the pictures in a folder.
     {"dates that tell each change",
-     {"Browser.OpensNoKnownPictureForItsStars", "Cache.ForgetsTheFoldersWrittenLongestAgo",
-      "Cache.IsNoObstacleWhenItIsDamagedOrCannotBeWritten", "Cache.KnowsNoTextsWithNumbersInAnotherForm",
-      "Cache.KnowsNothingOfAnotherFolderAtTheSamePath", "Cache.KnowsThePicturesThatAreStillThere",
-      "Cache.LeavesLinksAndPipesInItsPlaceAlone"}},
+     {"Browser.OpensNoKnownPictureForItsStars", "Browser.ReadsAgainOnlyWhatHasChanged",
+      "Cache.ForgetsTheFoldersWrittenLongestAgo", "Cache.IsNoObstacleWhenItIsDamagedOrCannotBeWritten",
+      "Cache.KnowsNoTextsWithNumbersInAnotherForm", "Cache.KnowsNothingOfAnotherFolderAtTheSamePath",
+      "Cache.KnowsThePicturesThatAreStillThere", "Cache.LeavesLinksAndPipesInItsPlaceAlone"}},
 };
 
 bool IsOnCard()

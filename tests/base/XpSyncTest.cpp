@@ -149,6 +149,8 @@ TEST(XpSyncThreads, WritersAreAloneAndReadersAreNot)
     });
     EXPECT_EQ(value, 6000);
     EXPECT_EQ(odd, 0);
+    ASSERT_EQ(lock.RdLock(0), XpOK);
+    EXPECT_EQ(OnAnotherThread([&] { return lock.TryRdLock(); }), XpOK);
 }
 
 TEST(XpSyncThreads, WaitingWriterHoldsBackReadersUntilItGivesUp)

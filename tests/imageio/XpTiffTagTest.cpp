@@ -341,7 +341,7 @@ TEST(XpTiffTagManager, EndsOnEndlessNesting)
 {
     // Each directory holds one Exif pointer to the next, 18 bytes on.
     std::string chain("II*\0\10\0\0\0", 8);
-    for (uint32_t i = 0; i < 20000; ++i) {
+    for (uint32_t i = 0; i < 200000; ++i) {
         const uint32_t next = 8 + 18 * (i + 1);
         chain += std::string("\1\0\x69\x87\4\0\1\0\0\0", 10) +
                  std::string(reinterpret_cast<const char*>(&next), 4) + std::string(4, '\0');
@@ -362,9 +362,20 @@ TEST(XpTiffTagManager, ReadsNoMoreThanTheFileHolds)
         bytes += number(26 + 4 * valueCount + 12 * i - 2);
     for (uint32_t i = 0; i < 65535 + valueCount; ++i)
         bytes += number((i & 0xFFFF) | 1 << 16) + number(0) + number(0xFFFFFFFF);
+    struct : XpMemoryFile
+    {
+        XpResult Read(void* buffer, int64_t length, int64_t* count) override
+        {
+            readBytes += length;
+            return XpMemoryFile::Read(buffer, length, count);
+        }
+        int64_t readBytes = 0;
+    } file;
+    ASSERT_EQ(file.Attach(bytes.data(), int64_t(bytes.size()), false), XpOK);
     XpTiffTagManager tags;
-    EXPECT_TRUE(Load(tags, bytes));
+    EXPECT_TRUE(tags.Load(&file, XpTiffTagKindExif));
     EXPECT_TRUE(tags.GetIFD(0)->HasTag(330));
+    EXPECT_LT(file.readBytes, 3 * file.GetSize());
 }
 
 TEST(XpTiffTagManager, LeavesOutAValueThatWouldFillTheMemory)

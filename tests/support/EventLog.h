@@ -53,7 +53,8 @@ public:
         const std::lock_guard lock(m_mutex);
         if (const auto* prompt = dynamic_cast<const BfNotificationWithPrompt*>(notification.get())) {
             m_messages.push_back(prompt->GetMessage());
-            notification->SetResult(m_answer);
+            if (!notification->IsHandled())
+                notification->SetResult(m_answer);
         } else if (notification->GetNotificationType() != BF_TYPE_PROGRESS) {
             m_events.push_back(notification);
             m_changed.notify_all();

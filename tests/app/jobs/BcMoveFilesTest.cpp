@@ -155,18 +155,16 @@ TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
     struct Case
     {
         const char* name;
-        bool isMove;
         const char* message;
     };
-    const Case cases[] = {{"gone.JPG", true, "no longer exists"},
-                          {"1.JPG", true, "open in the edit layout"},
-                          {"1.JPG", false, ""}};
+    const Case cases[] = {{"gone.JPG", "no longer exists"}, {"1.JPG", "open in the edit layout"}};
     (void)m_program.documents.OpenDocument(m_from / "1.JPG", false);
     for (const Case& c : cases) {
-        const bcMoveFileParameters job = MakeJob(m_from, m_to, {c.name});
-        EXPECT_EQ(c.isMove ? m_job.MoveFiles(job) : m_job.CopyFiles(job), XpOK);
+        EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {c.name})), XpOK);
         EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE), HasSubstr(c.message)) << c.name;
     }
+    EXPECT_EQ(m_job.CopyFiles(MakeJob(m_from, m_to, {"1.JPG"})), XpOK);
+    EXPECT_EQ(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE), "");
     // The message names all files that were left out.
     EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {"gone.JPG", "1.JPG"})), XpOK);
     EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE),

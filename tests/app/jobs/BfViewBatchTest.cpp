@@ -401,6 +401,7 @@ TEST_F(BatchThreads, AnswerQuestionsOnlyWhileTheyRun)
     m_program.log.SetAnswer(BF_PROMPT_NO);
     EXPECT_EQ(ask(), BF_PROMPT_NO);
     EXPECT_EQ(batch.StartBatch(MakeJob(2, {})), XpOK);
+    EXPECT_EQ(ask(), BF_PROMPT_YES);
     BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
     (void)m_program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
     EXPECT_EQ(ask(), BF_PROMPT_NO);

@@ -109,7 +109,7 @@ TEST_F(MemoryCardThreads, GetsNoExportWithoutTheDataOfItsCamera)
         (void)m_program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
         hasFailed = openingsLeft < 0;
         XpImageProperty picture;
-        if (picture.Open(m_card / "a.JPG")) {
+        if (picture.Open(m_card / "a.JPG") || !hasFailed) {
             EXPECT_STREQ(picture.GetModel(), "ZOR-9") << after;
         }
         (void)XpUnlink(m_card / "a.JPG");

@@ -205,7 +205,8 @@ TEST(OpenImage, SurvivesDamagedFiles)
 TEST(OpenImage, TakesNoMemoryForPlanesThatTheFileCannotFill)
 {
     RawFile raw = MakeRaw(0x3210);
-    raw.raw.Set(256, TagType::Long, {30000});
+    // So large that asking for the memory would give another result.
+    raw.raw.Set(256, TagType::Long, {40000});
     raw.raw.Set(257, TagType::Long, {30000});
     const Opened opened(std::move(raw));
     ASSERT_EQ(opened.code, 0);

@@ -189,7 +189,7 @@ TEST(VmTransaction, TakesTheTilesNearestToTheFocusFirst)
     request.parameter = &settings;
     request.image = &image;
     request.callback = &receiver;
-    request.focus = {500, 300};
+    request.focus = {700, 500};
     VmTransaction transaction(request, 1);
     std::vector<std::unique_ptr<VmTask>> stages;
     stages.push_back(std::make_unique<Stage>(&transaction, VmStageId::TileDivNonRAW, Cut));
@@ -199,8 +199,8 @@ TEST(VmTransaction, TakesTheTilesNearestToTheFocusFirst)
     for (size_t tile = 0; tile < transaction.GetTileCount(); ++tile)
         transaction.Develop(tile, 0);
     EXPECT_THAT(receiver.tiles,
-                testing::ElementsAre(VmRectT<int>(0, 0, 511, 511), VmRectT<int>(512, 0, 999, 511),
-                                     VmRectT<int>(0, 512, 511, 599), VmRectT<int>(512, 512, 999, 599)));
+                testing::ElementsAre(VmRectT<int>(512, 512, 999, 599), VmRectT<int>(512, 0, 999, 511),
+                                     VmRectT<int>(0, 512, 511, 599), VmRectT<int>(0, 0, 511, 511)));
 }
 
 TEST(VmTransaction, TellsOfNoEndWhenItWasCancelledAtTheLastTile)

@@ -238,5 +238,6 @@ TEST_F(VmYcComp, BecomesPartOfTheMainTable)
     ExpectNodes(*main, {{0, 16, 16, {0, {0, 0}}},
                         {16, 16, 16, {8161, {28, 47}}},
                         {4, 30, 5, {6395, {4893, -4365}}},
-                        {30, 28, 16, {13563, {2312, 328}}}});
+                        {30, 28, 16, {13563, {2312, 328}}},
+                        {VmLut3D::size - 1, 16, 16, VmLut3D::NodeColour(VmLut3D::size - 1, 16, 16)}});
 }

@@ -394,7 +394,7 @@ TEST_F(GridThreads, ScrollsWithAFinger)
     EXPECT_GT(m_area.verticalScrollBar()->value(), 200);
     m_grid.setFullScreen(false);
     m_area.resize(600, 274);
-    QTest::qWait(50);
+    QTest::qWait(300); // touches that come sooner are meant for what was there before
     m_area.horizontalScrollBar()->setValue(0);
     swipe(GetMiddle('c'), GetMiddle('a'));
     EXPECT_EQ(m_area.horizontalScrollBar()->value(), 2 * 192);

@@ -389,7 +389,9 @@ TEST(FolderLabels, StayWhenAnotherPictureIsSentAheadDuringASave)
     saved.front().key = "1.JPG/1";
     labels.SendAhead(others.GetLabels().front(), "2.JPG");
     labels.SetSaved(saved);
-    for (const BcLabel& label : labels.GetLabels())
+    const std::vector<BcLabel> left = labels.GetLabels();
+    EXPECT_EQ(left.size(), 2U);
+    for (const BcLabel& label : left)
         EXPECT_EQ(label.key, XpString(label.rate == 3 ? "1.JPG/1" : ""));
 }
 

@@ -1053,12 +1053,12 @@ TEST_F(LabelInfo, AreWrittenAtTheEndWhenThatFailedBefore)
     ChildProcess program([&] {
         GiveLabel(m_folder / "a/b.JPG", 5, 0);
         fs::create_symlink("elsewhere", (m_folder / "a/QMXLabelInfo.xml").c_str());
-        const bool isRefused = m_labels.Save() != XpOK;
+        if (m_labels.Save() == XpOK)
+            return 1;
         fs::remove((m_folder / "a/QMXLabelInfo.xml").c_str());
-        std::exit(isRefused ? 0 : 1);
-        return 0;
+        std::exit(0);
     });
-    (void)program.Wait();
+    EXPECT_EQ(program.Wait(), -1) << "the first save has not failed";
     EXPECT_EQ(ReadLabel(m_folder / "a/b.JPG"), 50);
 }
 

@@ -232,6 +232,7 @@ TEST_F(ThumbnailItem, RemembersNothingWrongAfterAFailedLook)
         fs::last_write_time(item->GetPath().c_str(),
                             fs::file_time_type::clock::now() - std::chrono::hours(1));
         CBcThumbnailPropertyLoader::LoadItem(*item);
+        EXPECT_FALSE(item->GetProperties()->empty());
         const XpString whole = describe(*item);
         for (int after = 0;; ++after) {
             const FailingOpening disk(item->GetPath(), after);

@@ -27,6 +27,7 @@
 #include <filesystem>
 #include <fstream>
 #include <list>
+#include <set>
 #include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -87,15 +88,16 @@ public:
 
     int Count() const
     {
-        int count = 0;
+        std::set<std::string> files;
         alignas(inotify_event) std::array<char, 65536> events;
         for (ssize_t size = 0; (size = read(m_watch, events.data(), events.size())) > 0;)
             for (const char* at = events.data(); at < events.data() + size;) {
                 const auto* const event = reinterpret_cast<const inotify_event*>(at);
-                count += event->len > 0 && IsBrowsedFile(event->name);
+                if (event->len > 0 && IsBrowsedFile(event->name))
+                    files.insert(event->name);
                 at += sizeof *event + event->len;
             }
-        return count;
+        return int(files.size());
     }
 
 private:
@@ -415,14 +417,18 @@ TEST_F(Browser, SaysWhyNothingIsShown)
 
 TEST_F(Browser, ReadsAgainOnlyWhatHasChanged)
 {
-    Open(m_folder.GetPath(), "bdac");
+    clockLead = 300; // so that the pictures aren't too new to be known
+    OpenUntilKnown(m_folder.GetPath(), "bdac");
+    const OpenedFiles opened(m_folder.GetPath());
     // Some programs write into the old file: the folder itself doesn't change then.
     std::ofstream((m_folder / "c.JPG").c_str(), std::ios::binary) << MakePicture("2020:01:01 00:00:00");
     Open("", "");
     Open(m_folder.GetPath(), "cbda");
+    EXPECT_EQ(opened.Count(), 1);
     fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "z.JPG").c_str());
     Open("", "");
     Open(m_folder.GetPath(), "cbdz");
+    clockLead = 0;
 }
 
 TEST_F(Browser, GoesOnWithTheSamePictureWhenAFolderIsReadAgain)
