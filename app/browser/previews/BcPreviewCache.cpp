@@ -101,6 +101,8 @@ XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path, co
     if (!picture) {
         BfGetLastSaves().LetPass();
         picture = ReadPicture(path, stop, &isSharp, &isFilesFault);
+        if (stop.stop_requested())
+            picture = nullptr; // its colour profile may be missing
     }
     if (isDamaged)
         *isDamaged = isFilesFault;
