@@ -27,7 +27,8 @@ public:
     // XpErrGeneric, and the content stays, when the clipboard holds nothing of the type.
     XpResult PasteFromPasteboard(const XpString& type);
 
-    // Replaces the file as XpWriteWholeFile does. XpErrIni when that failed although the path can be written.
+    // Replaces the file in one step, as XpWriteWholeFile does. XpErrIni when that failed although the path
+    // can be written.
     XpResult SaveToFile(const char* path) const override;
     // Saves to a path whose loading has returned XpErrIniLoad. The damaged file is kept beside the new one,
     // with ".damaged" added to its name.

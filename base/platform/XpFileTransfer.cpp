@@ -333,7 +333,8 @@ XpString CopyBeside(const XpString& source, const XpString& destination, const F
     return "";
 }
 
-// Deletes an original, up to the first file in it that the copy lacks or has in another size.
+// Deletes an original, up to the first file in it that the copy lacks or has in another size: that file came
+// or was changed after the copying.
 bool RemoveCopied(const XpString& original, const XpString& copy)
 {
     struct stat first;
