@@ -47,6 +47,7 @@ public:
     bool IsIncomplete() const { return m_isIncomplete; }
 
     // Once `stop` is requested, operations that read a file by its path end soon, mostly with XpErrCancelled.
+    // A picture that they return all the same may have the wrong colours.
     void SetStop(const std::stop_token& stop) { m_stop = stop; }
 
     // The picture at 1/divisor of its size (1, 2, 4 or 8). `orient` asks for an upright picture, `convert`
