@@ -36,33 +36,44 @@ struct Row
     std::initializer_list<int32_t> preset = {}; // repeated up to the count
 };
 
+// What all picture styles share, and the settings of the one that was set in the camera.
 constexpr Row mainRows[] = {
+    // Black levels and white balance.
     {0x7310, 0x7310, TIFF_SHORT, 4, Value::Record},
     {0x7311, 0x7311, TIFF_SHORT, 1, Value::Record},
     {0x7312, 0x7313, TIFF_SSHORT, 4, Value::Record},
     {0x7314, 0x7315, TIFF_SSHORT, 3, Value::Record},
     {0x7316, 0x7316, TIFF_SHORT, 1, Value::Record, {0}},
+    // The camera's table of colour corrections.
     {0x7841, 0x7846, TIFF_SSHORT, 8, Value::Record},
     {0x7847, 0x7848, TIFF_SSHORT, 4, Value::Record},
+    // Colour compensation, which no stage reads.
     {0x7861, 0x7866, TIFF_SSHORT, 9, Value::Record},
     {0x7867, 0x7868, TIFF_SSHORT, 4, Value::Record},
+    // Colour matrix, weights of the luminance, and tone curves.
     {0x7800, 0x7800, TIFF_SSHORT, 9, Value::Record},
     {0x7801, 0x7801, TIFF_SSHORT, 3, Value::Record},
     {0x7802, 0x7803, TIFF_SSHORT, 512, Value::Record},
     {0x7804, 0x7804, TIFF_SSHORT, 3, Value::Record},
+    // Colour space.
     {0x74C6, 0x74C6, TIFF_SHORT, 1, Value::Record},
+    // White balance presets.
     {0x7820, 0x782D, TIFF_SSHORT, 3, Value::Record},
+    // Demosaic and sharpness.
     {0x78B0, 0x78BC, TIFF_SHORT, 1, Value::Record},
     {0x78BD, 0x78BE, TIFF_SHORT, 2, Value::Record},
     {0x78BF, 0x78BF, TIFF_SHORT, 1, Value::Record},
+    // Raw noise reduction.
     {0x78A0, 0x78A1, TIFF_SHORT, 1, Value::Record},
     {0x78C0, 0x78D7, TIFF_SHORT, 1, Value::Record},
     {0x78D8, 0x78DF, TIFF_SSHORT, 1, Value::Record},
+    // More of the table of colour corrections.
     {0x7849, 0x784B, TIFF_SSHORT, 1, Value::Source},
     {0x784C, 0x784D, TIFF_SSHORT, 4, Value::Source},
     {0x784E, 0x784E, TIFF_SSHORT, 8, Value::Source},
     {0x784F, 0x784F, TIFF_SSHORT, 2, Value::Record, {6395, 33}},
     {0x7850, 0x7850, TIFF_SHORT, 1, Value::Record},
+    // Colour reproduction: its variant, how colours fade in shadows and lights, the way back into the gamut.
     {0x7870, 0x7871, TIFF_SHORT, 1, Value::Record},
     {0x787A, 0x787B, TIFF_SHORT, 1, Value::Record},
     {0x787D, 0x787D, TIFF_SHORT, 1, Value::Record},
@@ -72,8 +83,10 @@ constexpr Row mainRows[] = {
     {0x788A, 0x788A, TIFF_SHORT, 8, Value::Record},
     {0x788B, 0x788C, TIFF_SHORT, 29, Value::Record},
     {0x788D, 0x7890, TIFF_SHORT, 1, Value::Record},
+    // Name and colour space of the style.
     {styleName, styleName, TIFF_ASCII, 7, Value::Record, {'A', 's', 'S', 'h', 'o', 't', 0}},
     {0x7771, 0x7771, TIFF_SHORT, 1, Value::Source},
+    // Dynamic-range adjustment.
     {0x78E1, 0x78E1, TIFF_SHORT, 20, Value::Source},
     {0x78EB, 0x78EB, TIFF_SHORT, 1, Value::Source},
     {0x78EC, 0x78EF, TIFF_BYTE, 1, Value::Source},
@@ -106,6 +119,7 @@ constexpr Row mainRows[] = {
     {0x7920, 0x7920, TIFF_SHORT, 1, Value::Usual, {0}},
 };
 
+// What each picture style has of its own, under the same tags.
 constexpr Row styleRows[] = {
     {0x7842, 0x7846, TIFF_SSHORT, 8, Value::Record},      {0x7862, 0x7866, TIFF_SSHORT, 9, Value::Source},
     {0x7312, 0x7313, TIFF_SSHORT, 4, Value::Record},      {0x7314, 0x7315, TIFF_SSHORT, 3, Value::Source},
@@ -132,6 +146,8 @@ constexpr Row chromaNoiseRows[] = {
     {0x7951, 0x795E, TIFF_SHORT, 1, Value::Source},
 };
 
+// Lens distortion: its samples for red and blue (0x7980) and for green (0x7982), and the camera's setting
+// (0x7981). The engine only copies the other values.
 constexpr Row lensRows[] = {
     {0x797C, 0x797C, TIFF_SHORT, 1, Value::Source, {255}},
     {0x797D, 0x797D, TIFF_SHORT, 17, Value::Source, {0}},
@@ -141,6 +157,7 @@ constexpr Row lensRows[] = {
     {0x7982, 0x7982, TIFF_SHORT, 17, Value::Source, {0}},
 };
 
+// The picture's area on the sensor, and the tint of sepia pictures.
 constexpr Row placeRows[] = {
     {0x74C3, 0x74C3, TIFF_SHORT, 4, Value::Source},
     {0x74C5, 0x74C5, TIFF_SSHORT, 2, Value::Source},
