@@ -33,8 +33,8 @@ struct VarGCNrParam
     int32_t chromaNrFlag = 0;
 };
 
-// The settings of a converted picture: those of the two IFDs with which it is developed, and the noise
-// reduction of its raw plane.
+// The settings of a converted picture: a main IFD, an IFD for its colour mode, and the noise reduction of its
+// raw plane.
 struct KTDevSettings
 {
     KTDevParam main;

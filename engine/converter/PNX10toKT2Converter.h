@@ -40,7 +40,7 @@ public:
     [[nodiscard]] WriterResult Read1stTiffIFDTag();
     [[nodiscard]] WriterResult ReadThumbnail();
     [[nodiscard]] WriterResult OpenDestination(const char* path);
-    // The IFDs that other programs know, except for that of the raw plane, and the previews.
+    // The previews, and the IFDs that other programs know, except for that of the raw plane.
     [[nodiscard]] WriterResult WriteStandardIfds();
     // Everything else that stands before the raw plane.
     [[nodiscard]] WriterResult WriteDevelopmentSettings();

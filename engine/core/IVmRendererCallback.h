@@ -24,7 +24,8 @@ public:
     // Called after each tile with the share of the request that is done. The call with 1 is the request's
     // last one; a cancelled request may end without it.
     virtual void OnProgressRendering(VmHandle handle, uint32_t mode, double fraction) = 0;
-    // Something failed: parts of the picture will be missing or wrong. Handle and mode are 0.
+    // Something failed: parts of the picture will be missing or wrong. The request has not ended yet. Handle
+    // and mode are 0.
     virtual void OnErrorRendering(VmHandle handle, uint32_t mode, error code) = 0;
 };
 

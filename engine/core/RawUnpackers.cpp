@@ -114,7 +114,7 @@ error UnpackPacked12(const VmPNX& image, FILE* file, VmPlanar& plane)
     const int64_t rowNibbles = int64_t{plane.width} * 3;
     if (image.GetRawLength() < rowNibbles * plane.height / 2)
         return VmErrorUnsupported;
-    // Samples are unpacked in pairs: with an odd width, the last one goes into the space between the rows.
+    // Samples are unpacked in pairs: with an odd width, a surplus one goes into the space between the rows.
     return UnpackRows(
         image, file, VmErrorUnsupported, [&](int y) { return rowNibbles * y / 2; },
         [&](const uint8_t* bytes, int y) {
