@@ -134,7 +134,7 @@ XpResult BfDocumentWriterImpl::Save()
     XpResult result = BfCheckTarget(m_path);
     if (result == XpOK)
         result = Write();
-    return result == XpErrCancelled && !IsCancelled() ? XpErrFileNotFound : result; // the disk has gone
+    return result == XpErrCancelled && !IsCancelled() ? XpErrFileNotFound : result; // the original has gone
 }
 
 XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
