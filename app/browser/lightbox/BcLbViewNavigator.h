@@ -5,9 +5,9 @@
 #include "XpGeometry.h"
 
 // The model of the small picture with a frame around the part that the pane shows. Its owner releases it with
-// ReleaseViewPeer. Until then, UpdateUI tells the owner of every change. The small picture may have another
-// size after BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED, BF_NOTIFY_LIGHTBOX_PREVIEW_READY and
-// BF_NOTIFY_LIGHTBOX_RENDERED.
+// ReleaseViewPeer. Until then, UpdateUI tells the owner of every change. The owner also gets
+// BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED, BF_NOTIFY_LIGHTBOX_PREVIEW_READY and BF_NOTIFY_LIGHTBOX_RENDERED, after
+// which the small picture may have another size.
 class BcLbViewNavigator : public IBfNotificationObserver, public BfUIPlug
 {
 public:
