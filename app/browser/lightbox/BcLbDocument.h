@@ -75,7 +75,7 @@ public:
     // GetError tells why, unless the development was stopped or a preview is shown.
     Pixels CreateDevelopedPixmap(int quality);
 
-    // Stops the development for good, and doesn't wait for its end.
+    // Stops LoadPreview and the development for good, and doesn't wait for their end.
     void StopDevelopment() { m_stop.request_stop(); }
     bool IsStopped() const { return m_stop.stop_requested(); }
     // Also stops the development for good, and frees the memory: the preview is shown again. Returns whether
