@@ -43,7 +43,7 @@ private:
         XpChosenFile source;
         XpString target;
         XpSharedPtr<BcThumbnailItem> item; // may be empty
-        bool areMarksAhead = false;        // whether its stars and labels are in the target folder already
+        bool areMarksAhead = false;        // whether its stars and labels wait for it in the target folder
         int obstacle = 0;                  // the bcProblem found before it is copied or moved
         std::future<XpResult> copy;        // while it is under way
     };
