@@ -8,6 +8,9 @@
 // The stars and colour labels of one folder, in memory: those of its label file, with what was clicked since.
 // Uses no disk: BcPictureFolder looks at the files and tells what it has found.
 //
+// Has no lock of its own: its owner, BcPictureFolder, guards it with m_labelMutex. Whoever calls a method
+// holds that, mostly through BcPictureFolder::Lock. For GetFiles, m_diskMutex is enough.
+//
 // In doubt, marks mostly stay with their picture's name. A click belongs to the file that the user saw. If
 // that proves to hold another picture, the click stays with the file, and the older marks follow their own
 // picture.
