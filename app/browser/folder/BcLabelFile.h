@@ -43,12 +43,12 @@ struct BcLabel
 // name, its entry waits under a key with a "/", which no file can have in its name.
 //
 // Other people may have the folder, too, on a server, through a cloud, or as a copy. So what is only true on
-// this computer, such as the numbers of files, isn't in the label file, but in the user's settings. It is
+// this computer, such as the numbers of files, isn't in the label file, but in the browser's cache. It is
 // used for each picture of which the label file still says the same.
 class BcLabelFile
 {
 public:
-    // `place` tells the folder from all others in the user's settings; without it, nothing is remembered
+    // `place` tells the folder from all others in the browser's cache; without it, nothing is remembered
     // there. When the label file exceeds `comfortableSize` bytes, entries of missing pictures may make room.
     explicit BcLabelFile(const XpString& folder, const XpString& place = "",
                          size_t comfortableSize = 32 << 20);
