@@ -403,7 +403,7 @@ void BcPictureFolder::WriteStars(const XpString& name)
     if (!after || !(after->picture.file == label->picture.file))
         return LookAtFiles(disk, {name}, true);
     if (!isWritten)
-        return;                                                        // the disk may be full: they stay due
+        return; // the disk may be full, or have gone: they stay due
     const std::optional<XpFileFacts> written = GetFacts(m_disk, name); // not while the labels are locked
     Lock()->SetRateWritten(name, label->rate, written);
 }
