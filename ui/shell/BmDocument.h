@@ -11,7 +11,8 @@ class LaunchFiles;
 class ProgressDialogController;
 
 // Saves the document that is shown in the edit layout, and tells whether it has unsaved changes. Saving shows
-// its progress in a dialog and returns when it has ended. If it fails, the old file stays as it was.
+// its progress in a dialog and returns when it has ended. If it fails, it tells the user why, and the old
+// file stays as it was.
 class BmDocument : public QObject, private IUIPlugOwner
 {
     Q_OBJECT
