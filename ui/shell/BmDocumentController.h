@@ -45,6 +45,7 @@ public:
     bool Close(const Summary& file);
     bool CloseAll();
     // Asks and saves in the same way, but keeps changes that the user doesn't save: they may still be wanted.
+    // Tabs in the back are closed when they are saved.
     bool SaveEdits(BmDocument::AfterSave after = BmDocument::AfterSave::GoOn);
     void ForgetEdits();
 
