@@ -26,6 +26,7 @@ struct Row
     bool isInGroup = false;
 };
 
+// The names are keys in Strings.xml: "Commands/11" is "Exposure", for code 10011 in BfNotificationCode.h.
 constexpr Row rows[] = {
     {"Commands/11", &Settings::FormatExposure},
     {"Commands/6", &Settings::GetWhiteBalanceText},
