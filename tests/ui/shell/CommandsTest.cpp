@@ -410,7 +410,7 @@ TEST_F(Commands, LeaveReturnToAnOpenList)
     EXPECT_FALSE(QApplication::activePopupWidget());
     EXPECT_EQ(list.currentText(), "Unrated");
     EXPECT_EQ(openCount, 0);
-    constexpr int pause = 2; // ms; or Qt would take the key for held
+    constexpr int pause = 2; // ms; or InputHandover would take the key for held
     QTest::qWait(pause);
     QTest::keyClick(window, Qt::Key_Return);
     EXPECT_EQ(openCount, 1);
