@@ -77,7 +77,7 @@ bool IsSharedTrash(const XpString& path)
     return lstat(path, &status) == 0 && S_ISDIR(status.st_mode) && (status.st_mode & S_ISVTX);
 }
 
-bool FindTrash(const XpString& folder, TrashFolder* trash)
+bool PrepareTrash(const XpString& folder, TrashFolder* trash)
 {
     dev_t device = 0;
     dev_t trashDevice = 0;
@@ -168,7 +168,7 @@ Attempt MoveUnderName(const XpString& path, const TrashFolder& trash, const XpSt
 bool HasTrash(const XpString& folder)
 {
     TrashFolder trash;
-    return FindTrash(XpFollowLinks(folder), &trash);
+    return PrepareTrash(XpFollowLinks(folder), &trash);
 }
 
 bool MoveToTrash(const XpString& path)
@@ -177,7 +177,7 @@ bool MoveToTrash(const XpString& path)
     const XpString folder = XpFollowLinks(parent.IsEmpty() ? "." : parent);
     const XpString name = XpGetFileName(path);
     TrashFolder trash;
-    if (name.IsEmpty() || !FindTrash(folder, &trash))
+    if (name.IsEmpty() || !PrepareTrash(folder, &trash))
         return false;
     const XpString entry = XpJoinPath(folder, name);
     const XpString record = MakeRecord(

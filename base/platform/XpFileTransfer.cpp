@@ -410,7 +410,7 @@ bool IsOpenSomewhere(const XpString& path)
 
 // Whether another program writes the file, as far as the system tells. Some servers give no lease for any
 // file, and a camera sends all of it to whoever opens it: these aren't asked.
-bool IsBeingWritten(const XpString& path)
+bool IsOpenForWriting(const XpString& path)
 {
     if (IsOnCamera(path) || XpIsOnSmbServer(path) || XpGetVolumeType(path) == NFS_SUPER_MAGIC)
         return false;
@@ -581,7 +581,7 @@ XpResult XpMovePath(const XpString& source, const XpString& destination)
     int error = RenameToFreePath(source, destination);
     if (error == EEXIST && MayBeSameEntry(source, destination))
         error = RenameInTwoSteps(source, destination);
-    if (error == EXDEV && IsBeingWritten(source))
+    if (error == EXDEV && IsOpenForWriting(source))
         return XpErrFileAlreadyOpen; // the copy would lack the rest
     const bool moved = error == EXDEV ? MoveToOtherVolume(source, destination) : error == 0;
     // On FAT, the old name could otherwise come back after a power cut, and lead to the same place on the
