@@ -96,13 +96,13 @@ size_t KeepResources(std::vector<unsigned char>& bytes, size_t place,
     while (place + shortest <= bytes.size() &&
            std::equal(mark.begin(), mark.end(), bytes.begin() + ptrdiff_t(place))) {
         const int id = bytes[place + 4] << 8 | bytes[place + 5];
-        const size_t length = place + 6 + (bytes[place + 6] / 2 + 1) * 2; // the size's place, behind a name
+        const size_t sizeAt = place + 6 + (bytes[place + 6] / 2 + 1) * 2; // behind a name
         const int64_t size =
-            length + 4 <= bytes.size() ? XpReadTiffNumber<uint32_t>(&bytes[length], true) : INT64_MAX / 2;
-        const int64_t end = int64_t(length) + 4 + size + size % 2;
+            sizeAt + 4 <= bytes.size() ? XpReadTiffNumber<uint32_t>(&bytes[sizeAt], true) : INT64_MAX / 2;
+        const int64_t end = int64_t(sizeAt) + 4 + size + size % 2;
         if (end > int64_t(bytes.size()))
             break; // it goes on in the next segment
-        if (isWanted(id, std::span(bytes).subspan(length + 4, size_t(size))))
+        if (isWanted(id, std::span(bytes).subspan(sizeAt + 4, size_t(size))))
             place = size_t(end);
         else
             bytes.erase(bytes.begin() + ptrdiff_t(place), bytes.begin() + end);
