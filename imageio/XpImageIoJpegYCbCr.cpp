@@ -223,7 +223,7 @@ void LeaveOutLargest(XpTiffTagManager& tags)
 }
 
 // The Exif segment: the tags and, behind them, the thumbnail that IFD1 describes.
-XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags, int orientation,
+XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags, int quarterTurns,
                           Bytes* segment)
 {
     while (tags.GetIFDCount() > 2)
@@ -236,7 +236,7 @@ XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags,
     XpTiffTagIFD& ifd1 = *tags.GetIFD(1);
     RemoveTags(ifd1, {254, 271, 272, 306});
     ifd1.SetShort(259, 6);
-    ifd1.SetShort(274, XpMakeOrientation(orientation));
+    ifd1.SetShort(274, XpMakeOrientation(quarterTurns));
     ifd1.SetRational(282, 72, 1);
     ifd1.SetRational(283, 72, 1);
     ifd1.SetShort(296, 2);
@@ -351,7 +351,7 @@ XpResult AppendPreview(const XpPixmapYCbCr8& picture, XpAbstractFile* output, in
 
 XpResult XpImageIoJpegYCbCr::Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                                   XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop,
-                                  int orientation, XpAbstractFile* profile, bool trimmed,
+                                  int quarterTurns, XpAbstractFile* profile, bool trimmed,
                                   const XpRect* resizeTo, const XpForeignSegments& sourceSegments,
                                   bool isIntoSource)
 try {
@@ -367,12 +367,12 @@ try {
     if (const XpResult result = ReadProfile(profile, &profileBytes))
         return result;
     XpTiffTagManager tags = sourceTags ? XpTiffTagManager(*sourceTags) : XpTiffTagManager();
-    UpdateTags(tags, {crop->Size(), orientation, !m_adobeRgb && !profile, m_softwareName, isIntoSource},
+    UpdateTags(tags, {crop->Size(), quarterTurns, !m_adobeRgb && !profile, m_softwareName, isIntoSource},
                trimmed);
     XpForeignSegments foreign = sourceSegments;
     MoveToSegments(*tags.GetIFD(0), &foreign);
     UpdateForeignData(*tags.GetIFD(0), foreign);
-    if (const XpResult result = BuildExifSegment(*picture, tags, orientation, &exifSegment))
+    if (const XpResult result = BuildExifSegment(*picture, tags, quarterTurns, &exifSegment))
         return result;
 
     XpJpegWriter writer(output);

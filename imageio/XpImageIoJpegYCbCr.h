@@ -18,12 +18,12 @@ public:
 
     // Writes an XpPixmapYCbCr8. `output` is empty and open for reading and writing; the caller closes it.
     // `sourceTags`, `progress`, `profile` and `resizeTo` may be null. `crop`: the part to be written, all 0
-    // for the whole picture; afterwards it covers the written picture. `orientation`: quarter turns for the
-    // Orientation tag; 4 keeps the source's. `trimmed`: the picture is only a part of its source, so what the
-    // maker note says about the whole frame is removed. `sourceSegments`: what the source holds of other
+    // for the whole picture; afterwards it covers the written picture. `quarterTurns`: counter-clockwise, for
+    // the Orientation tag; 4 keeps the source's. `trimmed`: the picture is only a part of its source, so what
+    // the maker note says about the whole frame is removed. `sourceSegments`: what the source holds of other
     // programs beside its tags. `isIntoSource`: the picture replaces its source (see UpdateExportTags).
     XpResult Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
-                  XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop, int orientation,
+                  XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop, int quarterTurns,
                   XpAbstractFile* profile, bool trimmed, const XpRect* resizeTo,
                   const XpForeignSegments& sourceSegments = {}, bool isIntoSource = false);
 
