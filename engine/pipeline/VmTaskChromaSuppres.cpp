@@ -11,18 +11,18 @@ namespace quor_velmic {
 
 namespace {
 
-// How fast lights lose their colour (`level`), and from which luminance on (`gain`).
+// How fast lights lose their colour, and from which luminance on.
 struct Lights
 {
-    int level;
-    int gain;
+    int slope;
+    int threshold;
 };
 
 // What a camera wants at 0, -1 and -2 stops. Most models say it in their files; for these it is fixed.
 struct CameraLights
 {
     int modelId;
-    int level; // 0: the file's own
+    int slope; // 0: the file's own
     Lights oneStopDarker;
     Lights twoStopsDarker;
 };
@@ -52,22 +52,22 @@ constexpr CameraLights cameras[] = {
 Lights Mix(const Lights& darker, const Lights& lighter, double part)
 {
     const auto mix = [part](int a, int b) { return int((b - a) * part + a); };
-    return {mix(darker.level, lighter.level), mix(darker.gain, lighter.gain)};
+    return {mix(darker.slope, lighter.slope), mix(darker.threshold, lighter.threshold)};
 }
 
 Lights GetLights(const Property& property, double stops)
 {
-    const auto& level = property.m_chromaSuppressLevel;
-    const auto& gain = property.m_chromaSuppressGain;
+    const auto& slopes = property.m_chromaSuppressLevel;
+    const auto& thresholds = property.m_chromaSuppressGain;
     if (stops < -2 || stops >= 0)
-        return {level[0], gain[0]};
-    CameraLights lights{0, 0, {level[1], gain[1]}, {level[2], gain[2]}};
+        return {slopes[0], thresholds[0]};
+    CameraLights lights{0, 0, {slopes[1], thresholds[1]}, {slopes[2], thresholds[2]}};
     const auto* camera = std::ranges::find(cameras, property.m_modelId, &CameraLights::modelId);
     if (camera != std::end(cameras))
         lights = *camera;
     if (stops < -1)
         return Mix(lights.twoStopsDarker, lights.oneStopDarker, stops + 2);
-    return Mix(lights.oneStopDarker, {lights.level ? lights.level : level[0], gain[0]}, stops + 1);
+    return Mix(lights.oneStopDarker, {lights.slope ? lights.slope : slopes[0], thresholds[0]}, stops + 1);
 }
 
 // At the steepest slope, no colour is left one level beyond the threshold.
@@ -91,12 +91,12 @@ error VmTaskChromaSuppres::Prepare(const VmRenderRequest&, const VmParameter* pa
     const VmGammaTable& encode = *parameter->mainGammaTable;
     const VmGammaTable& decode = *parameter->inverseMainGammaTable;
     const auto expose = [&](int level) { return encode[Saturate16(decode[level] * exposure)]; };
-    const int seen = std::clamp(lights.gain, 0, 0x3FFF);
+    const int seen = std::clamp(lights.threshold, 0, 0x3FFF);
     int high = (*parameter->yGammaTable)[expose((*parameter->inverseYGammaTable)[seen])];
     // Contrast must not lower the threshold in darker pictures, or bright colours would turn grey.
     if (stops < 0)
         high = std::max<int>(high, expose(seen));
-    const int low = lights.gain ? property.m_chromaSuppress7881 * high / lights.gain : 0;
+    const int low = lights.threshold ? property.m_chromaSuppress7881 * high / lights.threshold : 0;
 
     // Pictures that are made up to two stops darker lose more colour in the lights, most of all at one stop.
     const double boost = std::max(stops < -1 ? stops + 2 : -stops, 0.0);
@@ -104,7 +104,7 @@ error VmTaskChromaSuppres::Prepare(const VmRenderRequest&, const VmParameter* pa
     m_fade.low = Saturate16(low);
     m_fade.high = Saturate16(high + int(-1200 * more));
     m_fade.lowSlope = LimitSlope(property.m_chromaSuppress7880 / exposure);
-    m_fade.highSlope = LimitSlope(int(150 * more) + int(lights.level / exposure));
+    m_fade.highSlope = LimitSlope(int(150 * more) + int(lights.slope / exposure));
     return VmErrorNone;
 }
 
