@@ -229,7 +229,7 @@ VmDeXCurves::VmDeXCurves(const KVDParameter& kvd, const VmDeXState& state) : lum
     for (int i = 0; i < 256; ++i) {
         const double share = i < ramp ? double(i) / ramp : 1;
         // Levels go through ease() even with a full share: stored pictures have the rounding of its sum.
-        baseGainTable[i] = i == 0 ? 0 : Saturate(unity * 4 * (i / 32.0) * ease(base[i], share));
+        baseLevelTable[i] = i == 0 ? 0 : Saturate(unity * 4 * (i / 32.0) * ease(base[i], share));
         detailGainTable[i] =
             Saturate(boost[i] * Saturate((share < 1 ? ease(detail[i], share) : detail[i]) * 512));
     }

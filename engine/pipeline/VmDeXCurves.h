@@ -16,7 +16,7 @@ public:
     VmDeXCurves(const KVDParameter& kvd, const VmDeXState& state);
 
     // Both tables have an entry for every 64th level of the light.
-    std::array<uint16_t, 256> baseGainTable{};   // not a gain: 4 times the light's new level
+    std::array<uint16_t, 256> baseLevelTable{};  // 4 times the light's new level
     std::array<uint16_t, 256> detailGainTable{}; // gain of a pixel's difference from the light, 512 = 1.0
     // How far a pixel can differ from the light in the map, in 64ths of a level; a larger difference is an
     // edge of the light itself.

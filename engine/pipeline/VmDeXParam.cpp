@@ -89,8 +89,8 @@ void VmParameter::VmDeXParam::MakeResponses()
         return i < 255 ? uint16_t(table[i] + ((table[i + 1] - table[i]) * int(level % 64) >> 6)) : table[255];
     };
     for (size_t level = 0; level < responses.size(); ++level)
-        responses[level] = blend(curves.baseGainTable, level) | uint32_t{blend(curves.detailGainTable, level)}
-                                                                    << 16;
+        responses[level] =
+            blend(curves.baseLevelTable, level) | uint32_t{blend(curves.detailGainTable, level)} << 16;
 }
 
 void VmParameter::VmDeXParam::MakeGains()

@@ -99,7 +99,7 @@ TEST(VmDeXCurves, KeepTheLookOfStoredPictures)
         const VmDeXCurves curves(kvd, light);
         constexpr int baseLevels[] = {1, 8, 16, 32, 48}, detailLevels[] = {0, 1, 8, 16, 32};
         for (size_t i = 0; i < c.base.size(); ++i) {
-            EXPECT_NEAR(curves.baseGainTable[baseLevels[i]], c.base[i], 1) << c.name;
+            EXPECT_NEAR(curves.baseLevelTable[baseLevels[i]], c.base[i], 1) << c.name;
             EXPECT_NEAR(curves.detailGainTable[detailLevels[i]], c.detail[i], 1) << c.name;
         }
     }
