@@ -85,7 +85,7 @@ void BfDocumentWriterImpl::PostProgress(int percent) const
     BfPostProgress(m_document, BF_COMMAND_SAVE, percent);
 }
 
-bool BfDocumentWriterImpl::HasDiskGone() const
+bool BfDocumentWriterImpl::HasFolderLostOriginal() const
 {
     const XpString& source = m_document->GetSourcePath();
     return !XpIsFile(source) && XpIsSamePath(XpGetDirectory(source), XpGetDirectory(m_path));
@@ -93,7 +93,7 @@ bool BfDocumentWriterImpl::HasDiskGone() const
 
 int BfDocumentWriterImpl::OnProgress(int percent)
 {
-    if (IsCancelled() || HasDiskGone())
+    if (IsCancelled() || HasFolderLostOriginal())
         return XpErrCancelled;
     // What takes long with a raw file is its development, which has told of its own progress.
     if (m_document->GetFileKind() != BF_FILE_KIND_RAW)
@@ -125,7 +125,7 @@ xpint32 BfDocumentWriterImpl::Run(void* self)
 
 XpResult BfDocumentWriterImpl::Save()
 {
-    if (HasDiskGone())
+    if (HasFolderLostOriginal())
         return XpErrFileNotFound;
     const BfDocSummary& source = *m_document->GetSummary();
     m_isOtherCard = !source.m_origin.IsThere() && BfDocumentReader::IsReplaced(source);
@@ -204,7 +204,7 @@ XpString BfDocumentWriterImpl::Explain(XpResult result) const
     const XpString& source = m_document->GetSourcePath();
     const XpString target = XpGetFileName(m_path);
     // The text says to save elsewhere. That fails for raw files, whose samples come from the original.
-    if (HasDiskGone() && m_document->GetFileKind() != BF_FILE_KIND_RAW)
+    if (HasFolderLostOriginal() && m_document->GetFileKind() != BF_FILE_KIND_RAW)
         return BfFormatString("Errors/File/OriginalGone", m_document->GetName());
     if (!XpIsDirectory(XpGetDirectory(m_path)))
         return BfGetErrorString(XpErrFilePathNotFound, target);

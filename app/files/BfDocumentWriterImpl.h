@@ -59,7 +59,7 @@ private:
     XpResult Save();
     // Whether the picture's file has gone and the target lies in its folder. A removed disk may have left
     // this folder behind, so nothing is saved into it.
-    bool HasDiskGone() const;
+    bool HasFolderLostOriginal() const;
     XpResult ReportEnd(XpResult result);
     XpString Explain(XpResult result) const; // to the user
     void UpdateDocument();
