@@ -88,7 +88,7 @@ void BcLbViewController::ReloadFile()
 {
     {
         const std::lock_guard lock(m_mutex);
-        m_isFileNew = true;
+        m_isOpeningDue = true;
     }
     m_changed.notify_all();
 }
@@ -206,7 +206,7 @@ bool BcLbViewController::IsParametersViewShown() const
 
 BcLbViewController::Task BcLbViewController::FindTask() const
 {
-    if (m_isFileNew)
+    if (m_isOpeningDue)
         return Task::Open;
     if (!m_document)
         return Task::Wait;
@@ -245,7 +245,7 @@ void BcLbViewController::WatchFiles()
 
 void BcLbViewController::OpenFile(std::unique_lock<std::mutex>& lock, BcLbFileWatch& watch)
 {
-    m_isFileNew = false;
+    m_isOpeningDue = false;
     m_isOwnWriteAwaited = false;
     XpSharedPtr<BcLbDocument> document;
     if (!m_path.IsEmpty())
@@ -337,7 +337,7 @@ void BcLbViewController::WatchFile(std::unique_lock<std::mutex>& lock, BcLbFileW
             (void)document->LoadProperties(true);
         document.reset();
     }
-    if (change != BcLbFileWatch::Change::Outside || m_isFileNew)
+    if (change != BcLbFileWatch::Change::Outside || m_isOpeningDue)
         return;
     OpenFile(lock, watch);
     const Unlocked unlocked(lock);

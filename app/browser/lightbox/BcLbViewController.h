@@ -106,7 +106,7 @@ private:
     mutable std::mutex m_mutex; // guards what follows
     std::condition_variable m_changed;
     XpString m_path;
-    bool m_isFileNew = false; // m_path is to be opened, perhaps again
+    bool m_isOpeningDue = false;
     XpSize m_paneSize;
     XpSharedPtr<BcLbDocument> m_document;
     // Whether another layout has hidden m_document. If another file is chosen then, the picture is removed
