@@ -128,7 +128,7 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     m_successors.clear();
     m_modelNames.clear();
     m_lensNames.clear();
-    m_isCurrentChosen = false;
+    m_isCurrentKept = false;
     m_allItems.swap(all);
 }
 

@@ -264,7 +264,7 @@ private:
     std::vector<std::pair<XpSharedPtr<BcThumbnailItem>, XpSharedPtr<BcThumbnailItem>>> m_successors;
     // Whether the current item stays current, because the user has chosen it or the folder is read. Until
     // then, the first displayed item is current, unless another is awaited (FindAwaited).
-    bool m_isCurrentChosen = false;
+    bool m_isCurrentKept = false;
     // The item that was current until m_formerTime, when one that arrived took its place. For a moment, the
     // user still means this one.
     XpWeakPtr<BcThumbnailItem> m_formerItem;

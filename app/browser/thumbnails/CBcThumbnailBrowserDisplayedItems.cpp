@@ -173,7 +173,7 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
     const bool isRead = m_folderState == BC_FOLDER_LOADED;
     // While the folder loads, the lightbox keeps its picture, and doesn't show each new first one.
     const bool isShown = m_currentItem && !isRead && BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX;
-    if (former->empty() || !(m_isCurrentChosen || isShown)) {
+    if (former->empty() || !(m_isCurrentKept || isShown)) {
         const XpSharedPtr<BcThumbnailItem> seen = m_currentItem;
         SelectAtBeginning();
         if (seen != m_currentItem) {
@@ -183,7 +183,7 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
     } else {
         SelectWhatIsLeft(*former);
     }
-    m_isCurrentChosen |= isRead;
+    m_isCurrentKept |= isRead;
 }
 
 // With the list lock held. Replaces selected items by their successors, such as the picture from the camera
@@ -226,7 +226,7 @@ void CBcThumbnailBrowser::ForgetSuccessors()
 // filled again. If the current file was deleted, that is the next one in the folder, or the last.
 void CBcThumbnailBrowser::RememberSelection()
 {
-    if (!m_currentItem || !m_isCurrentChosen)
+    if (!m_currentItem || !m_isCurrentKept)
         return; // what was noted before still counts
     m_lastSelectedPaths.clear();
     auto place = m_allItems.lower_bound(m_currentItem->GetPath());

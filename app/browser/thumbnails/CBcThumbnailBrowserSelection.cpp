@@ -48,7 +48,7 @@ BcThumbnailItems CBcThumbnailBrowser::ChooseSelection()
 // With the list lock held. The user has done something with the current item: from now on, it stays current.
 void CBcThumbnailBrowser::KeepCurrent()
 {
-    m_isCurrentChosen = m_hasUserChosen = true;
+    m_isCurrentKept = m_hasUserChosen = true;
     m_formerItem.reset();
     m_lossTime = {};
 }
