@@ -483,7 +483,7 @@ BcFolderLabels::Work BcFolderLabels::GetWork() const
         if (!entry->isFound || file == m_files.files.end())
             continue;
         if (picture.isRateDue)
-            work.unrated.push_back(name);
+            work.starsDue.push_back(name);
         const bool isRead = picture.content.IsRead() && picture.file.changed == file->second.changed;
         if (!isRead && !m_contents.contains(name))
             work.unread.push_back(name);

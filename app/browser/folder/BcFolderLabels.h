@@ -81,9 +81,9 @@ public:
     // The names of files with which something is to be done when there is time.
     struct Work
     {
-        std::vector<XpString> unseen;  // clicked since the last look at them
-        std::vector<XpString> unrated; // their stars are due
-        std::vector<XpString> unread;  // not read yet, or changed since
+        std::vector<XpString> unseen; // clicked since the last look at them
+        std::vector<XpString> starsDue;
+        std::vector<XpString> unread; // not read yet, or changed since
 
         bool operator==(const Work&) const = default;
     };

@@ -149,7 +149,7 @@ private:
     const XpString* FindName(const XpString& name) const;
     bool HasItsName(const BcKnownPicture& picture, const XpString& name) const;
     bool WasBeside(const BcKnownPicture& picture, const XpString& name) const;
-    bool IsLeft(size_t picture) const { return m_found[picture].state == BcWhereabouts::Gone; }
+    bool IsSought(size_t picture) const { return m_found[picture].state == BcWhereabouts::Gone; }
     const XpFileFacts& GetFile(const XpString& name) const { return m_folder.files.at(name); }
 
     const BcPictureContent* Ask(const XpString& name) const
@@ -212,7 +212,7 @@ void Search::FindCorrections()
 {
     bool isNeeded = false;
     for (size_t i = 0; i < m_pictures.size(); ++i)
-        isNeeded |= IsLeft(i) && !m_pictures[i].missing && !m_pictures[i].content.taken.IsEmpty() &&
+        isNeeded |= IsSought(i) && !m_pictures[i].missing && !m_pictures[i].content.taken.IsEmpty() &&
                     FindName(m_pictures[i].name);
     if (!isNeeded)
         return;
@@ -413,8 +413,9 @@ const XpString* Search::FindName(const XpString& name) const
 void Search::TryNames(Fits fits, bool withMissing)
 {
     for (size_t i = 0; i < m_pictures.size(); ++i)
-        if (const XpString* const name =
-                IsLeft(i) && (withMissing || !m_pictures[i].missing) ? FindName(m_pictures[i].name) : nullptr)
+        if (const XpString* const name = IsSought(i) && (withMissing || !m_pictures[i].missing)
+                                             ? FindName(m_pictures[i].name)
+                                             : nullptr)
             Try(i, *name, fits);
 }
 
@@ -427,11 +428,11 @@ void Search::TryIdentities(Fits fits)
         const BcKnownPicture& picture = m_pictures[i];
         const auto [first, end] = m_identities.equal_range(GetIdentity(picture.file));
         std::vector<XpString> names;
-        for (auto file = first; file != end && IsLeft(i); ++file)
+        for (auto file = first; file != end && IsSought(i); ++file)
             names.push_back(file->second);
         std::ranges::stable_partition(names, [&](const XpString& name) { return HasItsName(picture, name); });
         for (const bool isNew : {true, false}) {
-            if (!IsLeft(i))
+            if (!IsSought(i))
                 break;
             for (const XpString& name : names)
                 if (m_found[i].state != BcWhereabouts::Found &&
@@ -446,7 +447,7 @@ void Search::ReadNewcomers()
 {
     int64_t firstSeen = INT64_MAX;
     for (size_t i = 0; i < m_pictures.size(); ++i)
-        if (IsLeft(i))
+        if (IsSought(i))
             firstSeen = std::min(firstSeen, m_pictures[i].seen);
     for (const auto& [name, file] : m_folder.files) {
         if (m_taken.contains(name) || file.arrived <= firstSeen)
@@ -487,7 +488,7 @@ void Search::TryOnlyOnes(GetSign getSign, Compare fits, bool withMissing)
     };
     std::map<XpString, Group> groups; // by what their files hold
     for (size_t i = 0; i < m_pictures.size(); ++i) {
-        if (!IsLeft(i) || !m_pictures[i].content.IsRead())
+        if (!IsSought(i) || !m_pictures[i].content.IsRead())
             continue;
         const std::vector<XpString> names = FindNewcomers(m_pictures[i], getSign, fits);
         const auto isCopy = [&](const XpString& name) { return *Ask(name) == *Ask(names.front()); };
@@ -550,7 +551,7 @@ std::vector<BcWhereabouts> Search::Run()
     TryNames(&Search::IsAsItWas);
     if (!m_folder.isComplete)
         for (size_t i = 0; i < m_found.size(); ++i)
-            if (IsLeft(i))
+            if (IsSought(i))
                 m_found[i].state = BcWhereabouts::Open;
     TryIdentities(&Search::IsRenamed);
     TryNames(&Search::HasItsNameAndPixels);

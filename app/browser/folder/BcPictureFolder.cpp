@@ -94,7 +94,7 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     constexpr int enoughToTell = 5;
     if (disk.identity.IsEmpty() || disk.identity == identity)
         return true;
-    if (!(disk.mark == GetMark()))
+    if (!(disk.folderMark == GetFolderMark()))
         return false; // another card may have pictures of the same names, sizes and dates
     if (!disk.fileState.IsEmpty() && disk.fileState == BcLabelFile(m_path).GetState())
         return true;
@@ -112,7 +112,7 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
 
 // Returns a text that tells the folder from those that other disks bring to its path. Where folders don't
 // keep their numbers, it is made from the mark of the volume.
-XpString BcPictureFolder::GetMark() const
+XpString BcPictureFolder::GetFolderMark() const
 {
     return XpKeepsFolderNumbers(m_path) ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path) + " " + m_path;
 }
@@ -140,7 +140,7 @@ bool BcPictureFolder::CheckDisk()
     }
     if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
-        m_disk.mark = GetMark();
+        m_disk.folderMark = GetFolderMark();
     }
     m_disk.identity = identity;
     if (!(BcLabelFile(m_path).GetState() == m_disk.fileState))
@@ -166,7 +166,7 @@ std::optional<XpFileFacts> BcPictureFolder::Disk::MakeComparable(std::optional<X
 // before.
 bool BcPictureFolder::ReadLabels()
 {
-    BcLabelFile file(m_path, m_disk.mark);
+    BcLabelFile file(m_path, m_disk.folderMark);
     const XpString state = file.GetState();
     const XpResult result = file.Read(m_disk.hasLabelFile);
     if ((result == XpErrIniLoad || result == XpErrFileNotSupported) && !std::exchange(m_isDamageTold, true))
@@ -433,10 +433,10 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
         }
         const auto writeStars = [&](size_t i) {
             if (!stop.stop_requested() && !isLeftToOthers)
-                WriteStars(work.unrated[i]);
+                WriteStars(work.starsDue[i]);
         };
         if (ReadPictures(work.unread, stop) == 0) // first, as it is quick, and makes pictures known
-            XpForAll(work.unrated.size(), writeStars, readingsAtOnce);
+            XpForAll(work.starsDue.size(), writeStars, readingsAtOnce);
         before = work;
     }
 }
@@ -474,7 +474,7 @@ XpResult BcPictureFolder::WriteLabels()
                     static_cast<unsigned long long>(number->second));
     XpMutex programs(lockName);
     const XpSingleLock programLock(&programs);
-    BcLabelFile file(m_path, m_disk.mark);
+    BcLabelFile file(m_path, m_disk.folderMark);
     m_disk.isLeftToOthers &= !Lock()->HasClicks();
     std::optional<XpWriterLock> otherUsers; // also on other computers, if the volume can keep them apart
     if (!m_disk.isLeftToOthers)
