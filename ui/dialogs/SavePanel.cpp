@@ -39,7 +39,7 @@ XpString MakeName(const XpString& name, int type)
     return isRightPicture || XpGetExtension(name).CompareNoCase(XpGetExtension(made)) == 0 ? name : made;
 }
 
-bool IsPictureType(int kind)
+bool IsJpegOrTiff(int kind)
 {
     return kind == BF_FILE_KIND_JPEG || kind == BF_FILE_KIND_TIFF;
 }
@@ -66,13 +66,13 @@ void SavePanel::Run(const XpSharedPtr<BfDocument>& document, bool isExport, QWid
 SavePanel::SavePanel(const XpSharedPtr<BfDocument>& document, bool isExport, QWidget* window)
     : NewFilePanel(window, GetText(isExport ? "Strings/DevelopTitle" : "Strings/ToolTips/FileSaveAs"),
                    XpGetDirectory(document->GetSourcePath())),
-      m_document(document), m_isPicture(isExport || document->GetFileKind() != BF_FILE_KIND_RAW)
+      m_document(document), m_writesJpegOrTiff(isExport || document->GetFileKind() != BF_FILE_KIND_RAW)
 {
     setOption(HideNameFilterDetails);
     setViewMode(Detail);
 
     m_popupType = findChild<QComboBox*>("fileTypeCombo");
-    m_choices = new SavePanelView(document, m_isPicture, this);
+    m_choices = new SavePanelView(document, m_writesJpegOrTiff, this);
     SetTypes();
     Arrange();
     ProposeName();
@@ -82,14 +82,14 @@ SavePanel::SavePanel(const XpSharedPtr<BfDocument>& document, bool isExport, QWi
     });
     connect(m_name, &QLineEdit::textChanged, this, [this](const QString& name) {
         const int typed = BfGetFileKind(ToXpString(name));
-        if (m_isPicture && typed != GetType() && IsPictureType(typed))
+        if (m_writesJpegOrTiff && typed != GetType() && IsJpegOrTiff(typed))
             ChooseType(typed);
     });
 }
 
 void SavePanel::SetTypes()
 {
-    if (m_isPicture)
+    if (m_writesJpegOrTiff)
         setNameFilters({MakeFileFilter("Strings/FileFilter/Jpeg/Name", {XpFileTypeJpeg}),
                         MakeFileFilter("Strings/FileFilter/Tiff/Name", {XpFileTypeTiff})});
     else
@@ -110,7 +110,7 @@ void SavePanel::SetTypes()
 
 int SavePanel::GetType() const
 {
-    if (!m_isPicture)
+    if (!m_writesJpegOrTiff)
         return BF_FILE_KIND_RAW;
     return m_popupType->currentIndex() == 1 ? BF_FILE_KIND_TIFF : BF_FILE_KIND_JPEG;
 }
@@ -123,7 +123,7 @@ void SavePanel::ChooseType(int type)
 
 void SavePanel::ShowType(int type)
 {
-    const int index = m_isPicture && type == BF_FILE_KIND_TIFF;
+    const int index = m_writesJpegOrTiff && type == BF_FILE_KIND_TIFF;
     m_popupType->setCurrentIndex(index);
     m_choices->_updateControls(GetType());
     // The toolkit's own function for this would change the name as well.
@@ -220,7 +220,7 @@ BmSaveTarget SavePanel::GetTarget() const
 
 bool SavePanel::MayReplace(const XpString& path) const
 {
-    if (!m_isPicture && IsPictureType(BfGetFileKind(ToXpString(m_name->text()))))
+    if (!m_writesJpegOrTiff && IsJpegOrTiff(BfGetFileKind(ToXpString(m_name->text()))))
         return Refuse(BfGetString("Errors/File/StaysRaw"));
     if (BfLeadsToOtherKind(path))
         return Refuse(BfFormatString("Errors/File/LeadsToOther/Target", XpGetFileName(path)));
@@ -228,6 +228,6 @@ bool SavePanel::MayReplace(const XpString& path) const
     if (open && open != m_document->GetSummary())
         return Refuse(BfFormatString("Errors/File/TheFileOpenInEdit", open->m_name));
     const bool isOriginal =
-        !m_isPicture && m_document->IsLegacyRaw() && XpIsSamePath(path, m_document->GetSourcePath());
+        !m_writesJpegOrTiff && m_document->IsLegacyRaw() && XpIsSamePath(path, m_document->GetSourcePath());
     return isOriginal ? BfDocumentManager::MayReplaceOriginal(path) : NewFilePanel::MayReplace(path);
 }

@@ -35,8 +35,8 @@ private:
     void ShowName(const XpString& name);
 
     const XpSharedPtr<BfDocument> m_document;
-    const bool m_isPicture; // whether a JPEG or TIFF file is written, and not a raw file
-    QString m_proposal;     // the last name that this panel has proposed
+    const bool m_writesJpegOrTiff;
+    QString m_proposal; // the last name that this panel has proposed
     QComboBox* m_popupType;
     SavePanelView* m_choices;
 };

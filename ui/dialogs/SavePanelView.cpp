@@ -27,7 +27,7 @@ XpString GetParametersPath()
 
 } // namespace
 
-SavePanelView::SavePanelView(const XpSharedPtr<BfDocument>& document, bool isPicture, QWidget* dialog)
+SavePanelView::SavePanelView(const XpSharedPtr<BfDocument>& document, bool writesJpegOrTiff, QWidget* dialog)
     : m_imageSize(document->GetImage(0)->GetPixmapRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL).Size())
 {
     (void)m_params.LoadFromFile(GetParametersPath()); // without it the defaults hold
@@ -38,7 +38,7 @@ SavePanelView::SavePanelView(const XpSharedPtr<BfDocument>& document, bool isPic
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addLayout(MakeFormRows());
     layout->addStretch(1);
-    if (isPicture)
+    if (writesJpegOrTiff)
         layout->addLayout(MakePictureRows(document, dialog));
     layout->addStretch(2);
 }

@@ -21,8 +21,8 @@ public:
     // The width of the column with the names of the controls. The rows above this view have the same.
     static constexpr int nameWidth = 84;
 
-    // `isPicture`: whether a JPEG or TIFF file is written. A raw file can be neither resized nor trimmed.
-    SavePanelView(const XpSharedPtr<BfDocument>& document, bool isPicture, QWidget* dialog);
+    // A raw file can be neither resized nor trimmed.
+    SavePanelView(const XpSharedPtr<BfDocument>& document, bool writesJpegOrTiff, QWidget* dialog);
 
     // The type of file that was chosen last, as bfFileKind.
     int GetStoredType() const { return m_params.GetType(); }

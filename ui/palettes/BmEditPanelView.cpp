@@ -111,7 +111,7 @@ void BmEditPanelView::_enableByAsShot(bool isAsShot)
 
 void BmEditPanelView::_setHiddenPalettes(bool isHidden)
 {
-    m_isHidden = isHidden;
+    m_hidesFloating = isHidden;
     UpdateFrames();
 }
 
@@ -151,6 +151,6 @@ void BmEditPanelView::UpdateFrames()
         const bool isUsed = m_doctype == BF_FILE_KIND_RAW || (isPixels && !isForRawOnly);
         view->setVisible(isUsed);
         view->_enableControls(m_isEnabled && !m_isAsShot);
-        view->setHiddenIfFloating(!isUsed || m_isAsShot || m_isHidden || !isVisible());
+        view->setHiddenIfFloating(!isUsed || m_isAsShot || m_hidesFloating || !isVisible());
     }
 }

@@ -51,7 +51,7 @@ private:
     int m_doctype;
     bool m_isEnabled = true;
     bool m_isAsShot = false;
-    bool m_isHidden = false;
+    bool m_hidesFloating = false;
 
     QueuedRefresh m_refresh{this, [this] { ShowPalettes(); }};
     ViewPeer<BfViewDevelopment> m_pViewDevelopment{*this};

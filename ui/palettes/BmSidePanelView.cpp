@@ -66,7 +66,7 @@ void BmSidePanelView::_enableByAsShot(bool isAsShot)
 void BmSidePanelView::_setHiddenPalettes(bool isHidden)
 {
     m_EditPanelView->_setHiddenPalettes(isHidden);
-    m_isHidden = isHidden;
+    m_hidesFloating = isHidden;
     UpdateVersions();
 }
 
@@ -89,7 +89,7 @@ void BmSidePanelView::_toggleInformationVisible()
 
 void BmSidePanelView::UpdateVersions()
 {
-    m_VersionView->setHiddenIfFloating(!m_hasVersions || m_isHidden || !isVisible());
+    m_VersionView->setHiddenIfFloating(!m_hasVersions || m_hidesFloating || !isVisible());
 }
 
 void BmSidePanelView::showEvent(QShowEvent*)

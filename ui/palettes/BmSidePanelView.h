@@ -45,5 +45,5 @@ private:
     BmWidgetView* m_VersionView;
     QWidget* m_InformationView;
     bool m_hasVersions = true; // only raw files have them
-    bool m_isHidden = false;
+    bool m_hidesFloating = false;
 };
