@@ -10,14 +10,16 @@ namespace {
 
 // The rows that are known: the weakest, and a strong one for each of three kinds of sensors. All others are
 // estimated from them. The columns are:
-//   0, 1     whether noise reduction is on by default; one of them is enough
-//   2 to 5   raw noise (VmTaskRawNR): the two levels between which it grows, its size and its growth
-//   6 to 14  for red, green and blue: its scale (6), then gain (9) and limit (12) of the detail that stays
-//  15 to 17  not used
-//  18 to 25  the brightness from which on samples count more than the mean around them (MeanWeight)
-//  26        whether chroma noise is reduced (VmTaskCCNRYCC)
-//  27 to 38  the size of its blocks, which of them are alike, and their smoothing
-//  39 to 43  the protection of strong reds from it
+//   0, 1      whether noise reduction is on by default; one of them is enough
+//   2 to 5    raw noise (VmTaskRawNR): the two levels between which it grows, its size and its growth
+//   6 to 14   for red, green and blue: the scale of the raw noise (6 to 8), then gain (9 to 11) and limit
+//             (12 to 14) of the detail that stays. At full size, 12 is the limit for all colours
+//   18 to 24  for green, red and blue: the brightness from which on a sample counts alone (18 to 20), and
+//             that up to which only the mean around it counts (22 to 24)
+//   26        whether chroma noise is reduced (VmTaskCCNRYCC)
+//   27 to 38  chroma noise: the size of the blocks, which of them are alike, and their smoothing
+//   39 to 43  the protection of strong reds from chroma noise reduction
+// No stage reads the others.
 constexpr NoiseReductionRow iso100{1,   1,     512,   3200,  8,   65,  32,  32, 32, 232, 232,
                                    232, 16383, 16383, 16383, 128, 128, 128, 16, 16, 16,  16};
 constexpr NoiseReductionRow iso1600{1,   1,    256,  4096, 81,  204, 27,   27,  27,   128, 136,

@@ -82,6 +82,7 @@ struct StyleProperty
     std::array<int16_t, 4> m_ccomp7867{};
     std::array<int16_t, 4> m_ccomp7868{};
 
+    // How fast lights lose their colour, and from which luminance on, each at 0, -1 and -2 stops.
     std::array<int16_t, 3> m_chromaSuppressLevel{};
     std::array<int16_t, 3> m_chromaSuppressGain{};
     int16_t m_chromaSuppress7880 = 0;

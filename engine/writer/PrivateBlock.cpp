@@ -47,7 +47,7 @@ constexpr Row mainRows[] = {
     // The camera's table of colour corrections.
     {0x7841, 0x7846, TIFF_SSHORT, 8, Value::Record},
     {0x7847, 0x7848, TIFF_SSHORT, 4, Value::Record},
-    // Colour compensation, which no stage reads.
+    // Tables of colour compensation; no stage reads these.
     {0x7861, 0x7866, TIFF_SSHORT, 9, Value::Record},
     {0x7867, 0x7868, TIFF_SSHORT, 4, Value::Record},
     // Colour matrix, weights of the luminance, and tone curves.
@@ -73,12 +73,13 @@ constexpr Row mainRows[] = {
     {0x784E, 0x784E, TIFF_SSHORT, 8, Value::Source},
     {0x784F, 0x784F, TIFF_SSHORT, 2, Value::Record, {6395, 33}},
     {0x7850, 0x7850, TIFF_SHORT, 1, Value::Record},
-    // Colour reproduction: its variant, how colours fade in shadows and lights, the way back into the gamut.
+    // Colour reproduction: its variant (0x787D), and how colours fade in shadows and lights.
     {0x7870, 0x7871, TIFF_SHORT, 1, Value::Record},
     {0x787A, 0x787B, TIFF_SHORT, 1, Value::Record},
     {0x787D, 0x787D, TIFF_SHORT, 1, Value::Record},
     {0x787E, 0x787F, TIFF_SHORT, 3, Value::Record},
     {0x7880, 0x7881, TIFF_SHORT, 1, Value::Record},
+    // The sensor's saturation, the knees of the advanced Y tone table, and Y/C compensation.
     {0x7882, 0x7889, TIFF_SSHORT, 1, Value::Record},
     {0x788A, 0x788A, TIFF_SHORT, 8, Value::Record},
     {0x788B, 0x788C, TIFF_SHORT, 29, Value::Record},
@@ -234,7 +235,7 @@ private:
             return {crop.left, crop.top, crop.right + 1, crop.bottom + 1};
         }
         case 0x74C5: {
-            // The tint of sepia pictures. For format 3.0, the engine has one of its own.
+            // The tint of sepia pictures: that of the engine for format 3.0, else always the same.
             const Property* sepia = m_image.GetProperty(VmColorModeSepia);
             if (m_image.GetFormatVersion() != VmFormatVersion3200)
                 return {-18, 13};
