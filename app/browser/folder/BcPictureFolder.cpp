@@ -94,7 +94,7 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     constexpr int enoughToTell = 5;
     if (disk.identity.IsEmpty() || disk.identity == identity)
         return true;
-    if (!(disk.folderMark == GetFolderMark()))
+    if (!(disk.place == GetPlace()))
         return false; // another card may have pictures of the same names, sizes and dates
     if (!disk.fileState.IsEmpty() && disk.fileState == BcLabelFile(m_path).GetState())
         return true;
@@ -112,7 +112,7 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
 
 // Returns a text that tells the folder from those that other disks bring to its path. Where folders don't
 // keep their numbers, it is made from the mark of the volume.
-XpString BcPictureFolder::GetFolderMark() const
+XpString BcPictureFolder::GetPlace() const
 {
     return XpKeepsFolderNumbers(m_path) ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path) + " " + m_path;
 }
@@ -140,7 +140,7 @@ bool BcPictureFolder::CheckDisk()
     }
     if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
-        m_disk.folderMark = GetFolderMark();
+        m_disk.place = GetPlace();
     }
     m_disk.identity = identity;
     if (!(BcLabelFile(m_path).GetState() == m_disk.fileState))
@@ -166,7 +166,7 @@ std::optional<XpFileFacts> BcPictureFolder::Disk::MakeComparable(std::optional<X
 // before.
 bool BcPictureFolder::ReadLabels()
 {
-    BcLabelFile file(m_path, m_disk.folderMark);
+    BcLabelFile file(m_path, m_disk.place);
     const XpString state = file.GetState();
     const XpResult result = file.Read(m_disk.hasLabelFile);
     if ((result == XpErrIniLoad || result == XpErrFileNotSupported) && !std::exchange(m_isDamageTold, true))
@@ -474,7 +474,7 @@ XpResult BcPictureFolder::WriteLabels()
                     static_cast<unsigned long long>(number->second));
     XpMutex programs(lockName);
     const XpSingleLock programLock(&programs);
-    BcLabelFile file(m_path, m_disk.folderMark);
+    BcLabelFile file(m_path, m_disk.place);
     m_disk.isLeftToOthers &= !Lock()->HasClicks();
     std::optional<XpWriterLock> otherUsers; // also on other computers, if the volume can keep them apart
     if (!m_disk.isLeftToOthers)

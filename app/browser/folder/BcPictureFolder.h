@@ -61,7 +61,7 @@ private:
     {
         BcFolderLabels labels;
         XpString identity;         // from XpGetFolderIdentity; empty until CheckDisk has succeeded
-        XpString folderMark;       // tells the disk from others; from GetFolderMark
+        XpString place;            // tells the disk from others; from GetPlace
         XpString fileState;        // of the label file, when it was last read or written
         bool hasLabelFile = false; // as far as is known
         // Another program or computer has written the label file: this one leaves it alone until the user
@@ -76,7 +76,7 @@ private:
     };
 
     bool IsHere(const Disk& disk, const XpString& identity) const;
-    XpString GetFolderMark() const;
+    XpString GetPlace() const;
     bool CheckDisk();
     std::optional<XpFileFacts> GetFacts(const Disk& disk, const XpString& name) const;
     bool ReadLabels();
