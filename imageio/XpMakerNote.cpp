@@ -1,13 +1,13 @@
 #include "XpMakerNote.h"
 
 #include "XpTiffTagManager.h"
+#include "XpTiffTags.h"
 
 #include <algorithm>
 #include <cstring>
 
 namespace {
 
-constexpr uint16_t pictureRecord = 0x3000;
 constexpr size_t dateOffset = 6;
 constexpr size_t dateLength = 20;
 constexpr size_t sizeOffset = 26;
@@ -19,7 +19,7 @@ void UpdateMakerNoteDate(XpTiffTagManager* tags, const XpString& date)
     bool matches = false;
     if (!tags || !tags->MakerDateMatchesDateTime(&matches) || !matches)
         return;
-    XpTiffTagData* record = tags->GetMakerNoteIFD()->FindTag(pictureRecord);
+    XpTiffTagData* record = tags->GetMakerNoteIFD()->FindTag(tagMakerDate);
     if (!record || record->GetRawDataSize() < 72)
         return;
     char text[dateLength] = {};

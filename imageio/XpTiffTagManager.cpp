@@ -69,12 +69,12 @@ XpTiffTagIFD* XpTiffTagManager::GetMakerNoteIFD() const
 
 XpTiffTagIFD* XpTiffTagManager::GetStoredSettingsIFD() const
 {
-    return Below(Below(GetIFD(0), tagDngPrivateData), 0x7241);
+    return Below(Below(GetIFD(0), tagDngPrivateData), tagStoredSettings);
 }
 
 XpTiffTagIFD* XpTiffTagManager::GetVersionIFD(int32_t index) const
 {
-    return Below(GetStoredSettingsIFD(), 0xD001, index);
+    return Below(GetStoredSettingsIFD(), tagVersions, index);
 }
 
 bool XpTiffTagManager::IsFirstGeneration() const

@@ -13,6 +13,7 @@
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 #include "XpTempFile.h"
+#include "XpTiffTags.h"
 
 #include <algorithm>
 #include <array>
@@ -43,12 +44,11 @@ XpResult Replace(const XpString& target, XpImageIoProgressCallback* progress,
 
 XpSharedPtr<XpTiffTagManager> MakeTags(const BfPictureFile& picture)
 {
-    constexpr uint16_t tagStars = 0x2002;
     if (!picture.sourceTags || !picture.stars)
         return picture.sourceTags;
     auto tags = std::make_shared<XpTiffTagManager>(*picture.sourceTags);
     if (XpTiffTagIFD* const makerNote = tags->GetMakerNoteIFD())
-        makerNote->SetLong(tagStars, *picture.stars);
+        makerNote->SetLong(tagMakerRating, *picture.stars);
     return tags;
 }
 
