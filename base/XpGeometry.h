@@ -3,6 +3,7 @@
 #include "XpTypes.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 // Areas, sizes and points of pictures and views, with y pointing down.
@@ -43,18 +44,20 @@ inline void XpFitSize(xpint32 w, xpint32 h, xpint32 boxW, xpint32 boxH, xpint32&
     }
 }
 
-// Scales a size, with its proportions, to the smallest that covers the box.
+// Scales a size, with its proportions, to the smallest that covers the box. A side that would be too long for
+// a number, as with sizes from damaged files, gets the largest one.
 inline void XpFillSize(xpint32 w, xpint32 h, xpint32 boxW, xpint32 boxH, xpint32& outW, xpint32& outH)
 {
+    constexpr int64_t longest = std::numeric_limits<xpint32>::max();
     const int64_t widthByBox = int64_t{w} * boxH;
     const int64_t heightByBox = int64_t{h} * boxW;
     if (h == 0 || boxH == 0 || (widthByBox < heightByBox && w == 0)) {
         outW = outH = 0;
     } else if (widthByBox < heightByBox) {
         outW = boxW;
-        outH = xpint32(heightByBox / w);
+        outH = xpint32(std::min(heightByBox / w, longest));
     } else {
-        outW = xpint32(widthByBox / h);
+        outW = xpint32(std::min(widthByBox / h, longest));
         outH = boxH;
     }
 }

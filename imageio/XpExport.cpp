@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <map>
 
 namespace {
@@ -93,6 +94,7 @@ size_t KeepResources(std::vector<unsigned char>& bytes, size_t place,
 {
     constexpr std::string_view mark = "8BIM";
     constexpr size_t shortest = 12;
+    size_t kept = place; // where the last wanted one ends
     while (place + shortest <= bytes.size() &&
            std::equal(mark.begin(), mark.end(), bytes.begin() + ptrdiff_t(place))) {
         const int id = bytes[place + 4] << 8 | bytes[place + 5];
@@ -102,12 +104,14 @@ size_t KeepResources(std::vector<unsigned char>& bytes, size_t place,
         const int64_t end = int64_t(sizeAt) + 4 + size + size % 2;
         if (end > int64_t(bytes.size()))
             break; // it goes on in the next segment
-        if (isWanted(id, std::span(bytes).subspan(sizeAt + 4, size_t(size))))
-            place = size_t(end);
-        else
-            bytes.erase(bytes.begin() + ptrdiff_t(place), bytes.begin() + end);
+        if (isWanted(id, std::span(bytes).subspan(sizeAt + 4, size_t(size)))) {
+            std::memmove(&bytes[kept], &bytes[place], size_t(end) - place);
+            kept += size_t(end) - place;
+        }
+        place = size_t(end);
     }
-    return place;
+    bytes.erase(bytes.begin() + ptrdiff_t(kept), bytes.begin() + ptrdiff_t(place));
+    return kept;
 }
 
 // Removes the small copies of the picture, which show it as it was.

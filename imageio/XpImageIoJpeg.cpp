@@ -19,6 +19,8 @@ constexpr uint16_t tagXResolution = 282;
 constexpr uint16_t tagYResolution = 283;
 constexpr uint16_t tagResolutionUnit = 296;
 
+constexpr int64_t largestThumbnail = 4'000'000; // pixels; tags have 64 KB for it
+
 // Reads the header of the picture and the bytes of its tags, which stay empty when it has none.
 XpResult Open(XpAbstractFile* file, int64_t offset, XpJpegReader& reader, std::vector<char>* exif)
 {
@@ -90,6 +92,10 @@ XpImageIo::Picture XpImageIoJpeg::Decode(XpAbstractFile* file, int64_t offset, x
     XpJpegReader reader(file, description->around);
     std::vector<char> exif;
     m_lastError = Open(file, offset, reader, &exif);
+    // Thumbnails are kept as they are, and one of some hundred bytes could take gigabytes.
+    if (m_lastError == XpOK && description->around &&
+        int64_t{reader.GetWidth()} * reader.GetHeight() > largestThumbnail)
+        m_lastError = XpErrImageUnsupported;
     if (m_lastError != XpOK)
         return nullptr;
     XpTiffTagManager tags;
@@ -103,6 +109,9 @@ XpImageIo::Picture XpImageIoJpeg::Decode(XpAbstractFile* file, int64_t offset, x
     XpSize size = output;
     if (m_frame.w != 0 && m_frame.h != 0)
         XpFillSize(m_frame.w, m_frame.h, output.w, output.h, size.w, size.h);
+    // A frame from a damaged file may take gigabytes.
+    if (int64_t{size.w} * size.h > 4 * int64_t{output.w} * output.h)
+        size = output;
     auto picture = std::make_unique<XpPixmapNSImageRGBA8>();
     m_lastError = picture->Create(size.w, size.h);
     if (m_lastError != XpOK)

@@ -222,6 +222,15 @@ void LeaveOutLargest(XpTiffTagManager& tags)
         exif->RemoveTag(tagMakerNote);
 }
 
+// The bytes that the tags take when no maker note has to keep its place.
+int64_t GetLeastSize(const XpTiffTagManager& tags)
+{
+    int64_t size = 8;
+    for (int32_t i = 0; i < tags.GetIFDCount(); ++i)
+        size += tags.GetIFD(i)->GetSerializedSize(true);
+    return size;
+}
+
 // The Exif segment: the tags and, behind them, the thumbnail that IFD1 describes.
 XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags, int quarterTurns,
                           Bytes* segment)
@@ -244,10 +253,15 @@ XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags,
     ifd1.SetLong(tagJpegOffset, 0);
 
     constexpr int64_t header = XpJpeg::tagsHeader;
+    const auto isTooLong = [&](int64_t size) {
+        return header + size + (tags.GetIFD(1) ? thumbnail.GetSize() : 0) >
+               XpJpeg::largestSegment - 1; // room for the byte that may fill it up
+    };
     XpMemoryFile draft;
-    while (header + tags.Write(&draft) + (tags.GetIFD(1) ? thumbnail.GetSize() : 0) >
-           XpJpeg::largestSegment - 1) { // room for the byte that may fill it up
-        LeaveOutLargest(tags);
+    while (isTooLong(tags.Write(&draft))) {
+        do // without writing each time, or thousands of long tags would take minutes
+            LeaveOutLargest(tags);
+        while (isTooLong(GetLeastSize(tags)));
         (void)draft.SetLength(0);
     }
     if (tags.GetIFD(1))

@@ -41,8 +41,9 @@ public:
                                              void (*notifyRepaired)(const XpString& path));
 
     // Like LoadRGB16, but writes the red, green and blue of each row to the place that findPlace returns for
-    // it, and never repairs the file.
-    XpResult ReadRGB16(XpAbstractFile* file, int64_t offset,
+    // it, and never repairs the file. XpErrImageUnsupported when the picture no longer has the given size,
+    // because another program has written the file anew.
+    XpResult ReadRGB16(XpAbstractFile* file, int64_t offset, XpSize size,
                        const std::function<uint16_t*(xpint32 row)>& findPlace);
 
     // Returns the errors that LoadRGB16 finds before it reads pixels, and offers the same repair.

@@ -12,6 +12,7 @@
 
 #include <array>
 #include <cstring>
+#include <limits>
 #include <new>
 
 namespace {
@@ -207,7 +208,8 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     uint32_t rowsPerStrip = layout->height;
     if (ReadIntegerTag(ifd, TAG_ROWS_PER_STRIP, &rowsPerStrip) == XpOK && rowsPerStrip == 0)
         return XpErrImageUnsupported;
-    if (layout->width == 0 || layout->height == 0)
+    constexpr uint32_t longest = std::numeric_limits<xpint32>::max();
+    if (layout->width == 0 || layout->width > longest || layout->height == 0 || layout->height > longest)
         return XpErrImageUnsupported;
     std::vector<uint32_t> lengths;
     if (ReadIntegerArrayTag(ifd, TAG_STRIP_OFFSETS, &layout->stripOffsets) != XpOK)
@@ -231,6 +233,11 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
         }
         stripBytes += layout->stripLengths[i];
     }
+    // Some files lack rows, but a few bytes must not claim a picture that fills the memory.
+    constexpr int64_t large = 30'000'000; // pixels
+    const int64_t rowBytes = int64_t{layout->samples} * layout->width * (layout->bits / 8);
+    if (int64_t{layout->width} * layout->height > large && stripBytes / rowBytes * 16 < layout->height)
+        return XpErrFileEndOfFile;
     // With strips that share their bytes, a small file could hold a picture that takes hours to read.
     return stripBytes > 2 * fileSize ? XpErrImageUnsupported : XpOK;
 }
@@ -442,12 +449,14 @@ XpResult XpImageIoTiff::CheckLayout(XpAbstractFile* file, int64_t offset,
     return ReadOrRepairLayout(file, offset, askRepair, notifyRepaired, &layout);
 }
 
-XpResult XpImageIoTiff::ReadRGB16(XpAbstractFile* file, int64_t offset,
+XpResult XpImageIoTiff::ReadRGB16(XpAbstractFile* file, int64_t offset, XpSize size,
                                   const std::function<uint16_t*(xpint32 row)>& findPlace)
 {
     Layout layout;
     if (const XpResult result = ReadOrRepairLayout(file, offset, nullptr, nullptr, &layout))
         return result;
+    if (size != XpSize{xpint32(layout.width), xpint32(layout.height)})
+        return XpErrImageUnsupported;
     return ReadRows(layout, file, [&](xpint32 row, const uint16_t* rgb) {
         std::copy_n(rgb, size_t{layout.width} * 3, findPlace(row));
     });

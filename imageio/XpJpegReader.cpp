@@ -16,6 +16,7 @@ namespace {
 
 // These limits stop small files that would keep a processor busy for minutes, or fill the memory.
 constexpr int largestScanNumber = 100;
+constexpr int64_t largestWork = 10'000'000'000; // pixels of all scans together
 constexpr int64_t largestMemory = int64_t{2} << 30;
 
 // A file of some hundred bytes can hold a picture that takes gigabytes: in the library, when it has several
@@ -50,7 +51,10 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
             decoder->report(info, level);
         };
         monitor.progress_monitor = [](j_common_ptr info) {
-            if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > largestScanNumber)
+            const auto* const decoder = reinterpret_cast<j_decompress_ptr>(info);
+            const int scan = decoder->input_scan_number;
+            const int64_t area = int64_t{decoder->image_width} * decoder->image_height;
+            if (scan > largestScanNumber || scan * area > largestWork)
                 throw XpErrImageUnsupported;
         };
     }

@@ -84,7 +84,8 @@ bool XpTiffTagReader::ReadEntries(XpTiffTagIFD& ifd, int64_t position, int64_t* 
     const int64_t readable = std::min({count, (m_size - position - 2) / entrySize, mostEntries});
     ifd.isCutOff = position + 2 + count * entrySize > m_size;
     m_bytesLeft -= readable * entrySize;
-    if (m_bytesLeft < 0)
+    m_entriesLeft -= readable + 1;
+    if (m_bytesLeft < 0 || m_entriesLeft < 0)
         return false;
     std::vector<unsigned char> entries(size_t(readable * entrySize));
     if (readable && m_file->ReadExact(entries.data(), int64_t(entries.size())) != XpOK)

@@ -45,6 +45,7 @@ private:
     int64_t m_base;
     int64_t m_size;
     int64_t m_bytesLeft;
+    int64_t m_entriesLeft = 16384; // each directory counts as one more; real files have some hundred in all
     bool m_isBigEndian = false;
     std::set<int64_t> m_positions;
 };

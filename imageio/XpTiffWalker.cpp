@@ -92,11 +92,13 @@ bool XpTiffWalker::IsMask(int64_t ifd)
 std::vector<std::pair<uint16_t, XpTiffWalker::Entry>> XpTiffWalker::ReadDirectory(int64_t ifd)
 {
     constexpr int64_t entrySize = 12;
+    constexpr uint16_t mostEntries = 1024; // real ones have some hundred
     uint16_t count = 0;
     if (!ReadNumber(ifd, &count))
         return {};
     // Damaged ones may name more entries than the file has.
-    const int64_t readable = std::clamp<int64_t>((m_size - ifd - 2) / entrySize, 0, count);
+    const int64_t readable =
+        std::clamp<int64_t>((m_size - ifd - 2) / entrySize, 0, std::min(count, mostEntries));
     std::vector<unsigned char> bytes(size_t(readable * entrySize));
     if (readable == 0 || !ReadAt(ifd + 2, bytes.data(), int64_t(bytes.size())))
         return {};

@@ -174,8 +174,9 @@ private:
 
     void Add(size_t position, size_t length)
     {
-        const size_t digit = m_xmp.find_first_not_of(spaces, position);
-        if (digit < position + length && m_xmp[digit] >= '1' && m_xmp[digit] <= '8')
+        // Not beyond the end: the parser tells each line by itself, and there may be millions of empty ones.
+        const size_t digit = m_xmp.substr(0, position + length).find_first_not_of(spaces, position);
+        if (digit != m_xmp.npos && m_xmp[digit] >= '1' && m_xmp[digit] <= '8')
             m_places.push_back(digit);
     }
 

@@ -14,6 +14,11 @@ constexpr double adobeGamma = 563.0 / 256;
 constexpr cmsCIExyY daylight = {0.3127, 0.3290, 1};
 constexpr cmsCIExyYTRIPLE wideGamut = {{0.7347, 0.2653, 1}, {0.1152, 0.8264, 1}, {0.1566, 0.0177, 1}};
 
+// Tags with any number of steps, each as large as the file if they share their bytes: a small file would take
+// gigabytes. They are optional, and others stand for the same colours.
+constexpr cmsTagSignature endlessTags[] = {cmsSigDToB0Tag, cmsSigDToB1Tag, cmsSigDToB2Tag, cmsSigDToB3Tag,
+                                           cmsSigBToD0Tag, cmsSigBToD1Tag, cmsSigBToD2Tag, cmsSigBToD3Tag};
+
 cmsHPROFILE MakeProfile(const cmsCIExyY& white, const cmsCIExyYTRIPLE& primaries, double gamma)
 {
     cmsToneCurve* const curve = cmsBuildGamma(nullptr, gamma);
@@ -45,6 +50,9 @@ XpColorProfile::XpColorProfile(void* handle)
               cmsCloseProfile(opened);
       })
 {
+    for (const cmsTagSignature tag : endlessTags)
+        if (handle && cmsIsTag(handle, tag))
+            cmsWriteTag(handle, tag, nullptr); // removes it from memory
 }
 
 XpColorProfile::XpColorProfile(std::span<const char> bytes)

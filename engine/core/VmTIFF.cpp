@@ -32,10 +32,11 @@ error VmTIFF::Load(FILE* file, const std::stop_token& stop)
     VmSourceFile source(file, stop);
     int rows = 0; // some files hold fewer than they say
     try {
-        const error code = ErrorOf(XpImageIoTiff().ReadRGB16(&source, 0, [&](xpint32 row) {
-            ++rows;
-            return m_source.GetRow(row);
-        }));
+        const error code =
+            ErrorOf(XpImageIoTiff().ReadRGB16(&source, 0, {m_width, m_height}, [&](xpint32 row) {
+                ++rows;
+                return m_source.GetRow(row);
+            }));
         if (source.HasReadError())
             return VmErrorUnreadable;
         if (code != VmErrorNone)

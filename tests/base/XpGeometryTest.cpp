@@ -17,6 +17,7 @@ TEST(XpGeometry, FitsAndFillsWithTheSameProportions)
         {{0, 300}, {160, 160}, {0, 0}, {0, 0}},
         {{0, 300}, {0, 160}, {0, 0}, {0, 160}},
         {{400, 0}, {160, 160}, {0, 0}, {0, 0}},
+        {{1, 204'648'813}, {1616, 1080}, {1, 1080}, {1616, INT32_MAX}}, // in 32 bits, it would be 16 high
     };
     for (const Case& c : cases) {
         XpSize result;

@@ -332,6 +332,27 @@ TEST(XpImageIoJpegYCbCr, LeavesOutTheLargestTagsOfOtherPrograms)
     }
 }
 
+// If all that stays were copied for each one that is left out, that would take minutes.
+TEST(XpImageIoJpegYCbCr, LeavesOutThousandsOfTagsAndSmallCopies)
+{
+    XpPixmapYCbCr8 picture;
+    FillQuarters(picture, {60, 40});
+    const auto tags = MakeSourceTags({60, 40});
+    XpTiffTagIFD& others = AddDirectory(*tags->GetIFD(0), 50000);
+    const std::string data(10000, 'x');
+    for (uint16_t tag = 1; tag <= 10000; ++tag)
+        others.SetUndefined(tag, data.data(), int32_t(data.size()));
+    std::string smallCopies;
+    for (int i = 0; i < 2'000'000; ++i)
+        smallCopies += std::string("8BIM\4\x0C\0\0\0\0\0\0", 12);
+    tags->GetIFD(0)->SetUndefined(34377, smallCopies.data(), int32_t(smallCopies.size()));
+    XpMemoryFile file;
+    XpRect crop;
+    EXPECT_EQ(XpImageIoJpegYCbCr(true, 75, software)
+                  .Save(&picture, tags, &file, nullptr, &crop, 3, nullptr, false, nullptr),
+              XpOK);
+}
+
 // TIFF files have a tag for captions, JPEG files a place among the resources of editors.
 TEST(XpImageIoJpegYCbCr, WritesCaptionsWhereOthersLookForThem)
 {

@@ -90,6 +90,13 @@ TEST(XpImageIoJpeg, GivesThumbnailsTheProportionsOfTheirPictures)
         ASSERT_TRUE(thumbnail);
         EXPECT_EQ(SizeOf(*thumbnail), shown);
     }
+
+    XpTiffTagManager tags;
+    DescribePicture(tags, 1);
+    std::string endless = WithThumbnail({60, 40}, tags, {160, 120});
+    endless.replace(endless.find("\xFF\xC0") + 5, 4, "\x20\1\x20\1"); // the thumbnail's size
+    FileOf file(endless);
+    EXPECT_FALSE(XpImageIoJpeg().LoadThumbnail(&file, 0)) << "it would fill the memory";
 }
 
 TEST(XpImageIoJpeg, DecodesSmallerPictures)

@@ -50,6 +50,7 @@ TEST(XpImageIoKTF_RAW, ShowsThePreviewsOfRawFiles)
         {"not enlarged", codec.LoadScaled(path, {2000, 2000}, nullptr, true, true), {540, 808}},
         {"thumbnail without bars", codec.LoadThumbnail(path), {106, 160}},
         {"in a frame", codec.LoadInFrame(path, {1000, 500}, 1, nullptr, true, true), {540, 1080}},
+        {"in an endless one", codec.LoadInFrame(path, {1, 10000}, 1, nullptr, true, true), {540, 808}},
     };
     for (const Case& c : cases) {
         ASSERT_TRUE(c.picture) << c.name;

@@ -181,12 +181,19 @@ TEST(XpImageIoTiff, RefusesWhatItCannotDecode)
          XpErrImageUnsupported},
         {"a strip that wraps round", [](TagSet& tags) { tags.Set(279, TagType::Long, {0xFFFFFFFF}); },
          XpErrFileEndOfFile},
-        {"absurd size",
+        {"less than one row",
          [](TagSet& tags) {
-             tags.Set(256, TagType::Long, {0x7FFFFFFF});
-             tags.Set(257, TagType::Long, {0x7FFFFFFF});
+             tags.Set(256, TagType::Long, {8'000'000});
+             tags.Set(257, TagType::Long, {15});
+             tags.Set(278, TagType::Long, {15});
          },
-         XpErrNoMemory},
+         XpErrFileEndOfFile},
+        {"one row of many millions",
+         [](TagSet& tags) {
+             tags.Set(257, TagType::Long, {134'000'000});
+             tags.Set(278, TagType::Long, {134'000'000});
+         },
+         XpErrFileEndOfFile},
     };
     for (const Case& c : cases) {
         FileOf file(Picture{}.Write({1, 2, 3, 4, 5, 6}, c.change));

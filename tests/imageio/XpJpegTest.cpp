@@ -192,6 +192,20 @@ TEST(XpJpeg, ReadsWhatIsLeftOfAPicture)
     }
 }
 
+TEST(XpJpeg, RefusesASmallFileThatTakesMinutes)
+{
+    // 15000 x 15000 grey pixels in 60 scans without any data.
+    std::string bytes("\xFF\xD8\xFF\xCA\0\x0B\x08\x3A\x98\x3A\x98\1\1\x11\0\xFF\xDB\0\x43\0"sv);
+    bytes += std::string(64, '\1');
+    for (int scan = 0; scan < 60; ++scan)
+        bytes += "\xFF\xDA\0\x08\1\1\0\0\0\0"sv;
+    bytes += "\xFF\xD9";
+    XpMemoryFile file(bytes.data(), int64_t(bytes.size()), false);
+    XpJpegReader reader(&file);
+    ASSERT_EQ(reader.ReadHeader(), XpOK);
+    EXPECT_EQ(reader.Start(XpJpegPixels::RGB), XpErrImageUnsupported);
+}
+
 TEST(XpJpegThreads, DecodeOnePictureAtATimeThatFillsTheMemory)
 {
     // The header of 11000 x 11000 pixels in several scans, and nothing else.

@@ -3,6 +3,7 @@
 #include "TagSet.h"
 #include "XpDateTime.h"
 #include "XpFile.h"
+#include "XpFileExtras.h"
 #include "XpMemoryFile.h"
 #include "XpTiffTagManager.h"
 
@@ -349,6 +350,13 @@ TEST(XpTiffTagManager, EndsOnEndlessNesting)
     XpTiffTagManager tags;
     EXPECT_TRUE(Load(tags, chain + std::string(100, '\0')));
     EXPECT_NE(tags.GetExifIFD(), nullptr);
+
+    // Empty directories, each of which is followed by the next, 6 bytes on.
+    std::string list("II*\0\10\0\0\0", 8);
+    for (uint32_t next = 14; list.size() < 1'000'000; next += 6)
+        list += std::string(2, '\0') + std::string(reinterpret_cast<const char*>(&next), 4);
+    EXPECT_TRUE(Load(tags, list));
+    EXPECT_LT(tags.GetIFDCount(), 20000) << "more take minutes";
 }
 
 TEST(XpTiffTagManager, ReadsNoMoreThanTheFileHolds)
@@ -376,6 +384,9 @@ TEST(XpTiffTagManager, ReadsNoMoreThanTheFileHolds)
     EXPECT_TRUE(tags.Load(&file, XpTiffTagKindExif));
     EXPECT_TRUE(tags.GetIFD(0)->HasTag(330));
     EXPECT_LT(file.readBytes, 3 * file.GetSize());
+    file.readBytes = 0;
+    (void)XpFileExtras::Find(&file);
+    EXPECT_LT(file.readBytes, 100 * file.GetSize()) << "single tags are looked for again and again";
 }
 
 TEST(XpTiffTagManager, LeavesOutAValueThatWouldFillTheMemory)

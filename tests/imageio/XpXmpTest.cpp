@@ -138,3 +138,12 @@ TEST(XpXmp, KeepsTheFirstOfTwoPartsWhereBothTellAProperty)
     joined.insert(joined.find("</rdf:RDF>"), second.substr(start, end - start));
     EXPECT_EQ(Text(xmp), joined);
 }
+
+TEST(XpXmp, FindsTheOrientationBehindMillionsOfLines)
+{
+    const std::string start =
+        "<t:Orientation xmlns:t='http://ns.adobe.com/tiff/1.0/'>" + std::string(4 << 20, '\n');
+    std::vector<unsigned char> xmp = Bytes(Packet("", start + "6</t:Orientation>"));
+    XpSetXmpOrientation(xmp, 1);
+    EXPECT_TRUE(Text(xmp) == Packet("", start + "1</t:Orientation>"));
+}

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <lcms2.h>
 #include <string>
 #include <sys/stat.h>
 
@@ -93,4 +94,13 @@ TEST(icc_profile, WaitsForNoPipe)
     icc_profile profile;
     EXPECT_EQ(profile.Read(pipe), XpErrFileOpenFailed);
     EXPECT_FALSE(XpColorProfile(pipe));
+}
+
+TEST(XpColorProfile, HasNoEndlessSteps)
+{
+    std::string bytes = Profile("mpet" + Number(0) + Number(3 << 16 | 3) + Number(0x7FFFFFFF), "D2B1");
+    bytes.replace(0, 4, Number(uint32_t(bytes.size()))).replace(36, 4, "acsp");
+    const XpColorProfile profile{std::span<const char>(bytes)};
+    ASSERT_TRUE(profile);
+    EXPECT_FALSE(cmsIsTag(profile.GetHandle(), cmsSigDToB1Tag));
 }

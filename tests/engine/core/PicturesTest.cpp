@@ -151,11 +151,20 @@ TEST(Pictures, TellWhyTheyAreNotLoaded)
     compressed.header.Set(259, TagType::Short, {5});
     EXPECT_EQ(Opened(compressed.Bytes({1, 2, 3}), VmImageTypeTIFF).code, VmErrorUnsupported);
 
+    TiffFile endless(1, 1, 8);
+    endless.header.Set(256, TagType::Long, {0xAAAAAAAB}); // in 32 bits, three times as much is 1
+    EXPECT_EQ(Opened(endless.Bytes({1, 2, 3}), VmImageTypeTIFF).code, VmErrorUnsupported);
+
     TiffFile huge(0x7FFFFFFF, 1, 8);
     huge.header.Set(279, TagType::Long, {3});
-    const Opened opened(huge.Bytes({1, 2, 3}), VmImageTypeTIFF);
-    ASSERT_EQ(opened.code, VmErrorNone);
-    EXPECT_EQ(opened.image->Load(opened.file.Get()), VmErrorNoMemory);
+    EXPECT_EQ(Opened(huge.Bytes({1, 2, 3}), VmImageTypeTIFF).code, VmErrorUnsupported);
+}
+
+TEST(Pictures, AreNotLoadedOnceTheirFileHoldsALargerOne)
+{
+    const Opened small(TiffFile(1, 1, 8).Bytes({1, 2, 3}), VmImageTypeTIFF);
+    const MemoryFile larger(TiffFile(2, 1, 8).Bytes({1, 2, 3, 4, 5, 6}));
+    EXPECT_EQ(small.image->Load(larger.Get()), VmErrorUnsupported);
 }
 
 TEST(Pictures, ShowWhatThereIsAndTellOfTheRest)
