@@ -108,6 +108,11 @@ VmRectT<int> VmGetSourceArea(const VmRectT<int>& target, int margin, VmSizeT<int
     if (lens && lens->Count() >= 2 && image.width > 0 && image.height > 0) {
         VmRectT<int> limit(0, 0, image.width - 1, image.height - 1);
         limit.Inflate(margin + farthest);
+        // No lens moves pixels by half of the shorter side. In a long, narrow picture, each tile could
+        // otherwise ask for all of it.
+        const int most = std::min(image.width, image.height) / 2 + farthest;
+        limit = {std::max(limit.left, area.left - most), std::max(limit.top, area.top - most),
+                 std::min(limit.right, area.right + most), std::min(limit.bottom, area.bottom + most)};
         area = LensReach(*lens, image).Widen(area, limit);
     }
     return {area.left & ~1, area.top & ~1, area.right | 1, area.bottom | 1};

@@ -224,7 +224,7 @@ Curve StretchKnee(int a, int b, int c)
         const int pos = 64 * k - a;
         const int q = pos / step;
         const int fraction = ((pos - step * q) * 256) / step;
-        const int i = std::min(ia + q, 510);
+        const int i = std::clamp(ia + q, 0, 510);
         curve[k] = int16_t((base[i] * (256 - fraction) + base[i + 1] * fraction) >> 8);
     }
     std::fill(curve.begin() + ic, curve.end(), base[ib]);

@@ -187,7 +187,11 @@ void VmTransaction::Deliver(VmTile& tile)
         tile.planarSet->Holds(VmPlanarFormatRGB)) {
         auto rectInSet = tile.targetRect;
         rectInSet.OffsetRect(-tile.setRect.left, -tile.setRect.top);
+        const VmPlanar& plane = *tile.planarSet->GetPlanar(0);
         const error code = Guard([&] {
+            // Where the lens correction got no memory, the planes may hold only a part of the tile.
+            if (!rectInSet.IsInsideOf({plane.width, plane.height}))
+                return error{VmErrorNoPlanes};
             m_request.callback->OnCompleteRendering(m_handle, GetMode(), tile.planarSet.get(), &rectInSet,
                                                     &tile.targetRect);
             return error{VmErrorNone};

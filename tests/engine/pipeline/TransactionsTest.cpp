@@ -352,10 +352,16 @@ TEST(VmEngineThreads, ReportsFailedStagesAndDeliversOnlyWholePictures)
     const TileWork pass = [](VmTile*) { return VmErrorNone; };
     const TileWork fail = [](VmTile*) { return VmErrorFailed; };
     const TileWork exhaust = [](VmTile*) -> error { throw std::bad_alloc(); };
+    const TileWork cutBeside = [](VmTile* tile) {
+        const error code = Cut(tile);
+        tile->setRect.OffsetRect(1, 0);
+        return code;
+    };
     const Case cases[] = {
         {"filter fails", {Cut, fail, pass}, {VmErrorFailed}, 1},
         {"filter throws", {Cut, exhaust, pass}, {VmErrorNoMemory}, 1},
         {"no planes", {fail, pass}, {VmErrorFailed, VmErrorNoPlanes}, 0},
+        {"lens correction fails", {cutBeside, fail, pass}, {VmErrorFailed, VmErrorNoPlanes}, 0},
     };
     Engine engine(2);
     FlatImage image(100, 100);

@@ -242,6 +242,7 @@ TEST(VmTaskTileDiv, CutsOutWhatTheLensCorrectionLooksUp)
     // Damaged lens data: as much as the margins allow, no more.
     lens.red = {1, 1e300, -1e300};
     EXPECT_TRUE(VmGetSourceArea({0, 0, 511, 511}, 20, image, &lens).IsInsideOf(-84, -84, 6131, 4107));
+    EXPECT_TRUE(VmGetSourceArea({512, 0, 1023, 7}, 20, {1'000'000, 8}, &lens).IsInsideOf(424, -84, 1111, 91));
 }
 
 TEST(VmTaskTileDiv, TakesOtherPicturesInTheEnginesColours)

@@ -104,6 +104,7 @@ TEST(VmToneLutMaker, MovesTheKneesOfTheAdvancedYCurve)
         {9728, 9728, 21504}, {9728, 20480, 9728}, {9728, 20480, 9800}, {-9728, 20480, 21504}};
     for (const auto& [a, b, c] : knees)
         EXPECT_EQ(VmToneLutMaker::MakeYAdvanced(0, a, b, c), plain) << a << ' ' << b << ' ' << c;
-    // The knee may lie at the curve's very end.
+    // The knee may lie at the curve's very end, or at its beginning.
     EXPECT_EQ(VmToneLutMaker::MakeYAdvanced(0, 32000, 32767, 32767)[32767], 16320);
+    EXPECT_EQ(VmToneLutMaker::MakeYAdvanced(0, 63, 6400, 163)[64], 64);
 }
