@@ -57,32 +57,41 @@ bool IsCodedData(std::string_view bytes)
 
 // Finds the coded pixels, from `start` to the first end mark: later ones belong to films and further pictures
 // that were appended. To read little, the search begins near the end of the file, and goes back until
-// the bytes before the mark can only be pixels. Nothing when the file isn't complete.
+// the bytes before the mark can only be pixels. When a long film follows them, it begins anew at `start`.
+// Nothing when the file isn't complete.
 std::optional<Extent> FindCodedPixels(XpFile& file, int64_t start)
 {
+    constexpr std::string_view endMark = "\xFF\xD9";
     constexpr size_t enoughToTell = 1000;
+    constexpr int64_t most = 16 << 20;   // bytes in memory: several files are read at once
+    constexpr int64_t longest = 1 << 30; // bytes of coded pixels, as damaged files may have no end
     const int64_t size = file.GetSize();
-    for (int64_t length = 64 << 10;; length *= 4) {
-        const int64_t position = std::max(start, size - length);
-        std::string bytes(size_t(std::max<int64_t>(size - position, 0)), 0);
+    std::string bytes;
+    for (int64_t length = 64 << 10; length <= most && length < size - start; length *= 4) {
+        bytes.resize(size_t(length));
+        if (!ReadAt(file, size - length, &bytes))
+            return {};
+        const size_t end = bytes.find(endMark);
+        if (end != bytes.npos && end >= enoughToTell && IsCodedData({bytes.data(), end}))
+            return Extent{start, size - length + int64_t(end) - start};
+    }
+    // Each piece begins with the last byte of the one before, since the mark may lie across both.
+    for (int64_t position = start; position < std::min(size, start + longest); position += most - 1) {
+        bytes.resize(size_t(std::min(most, size - position)));
         if (!ReadAt(file, position, &bytes))
             return {};
-        const size_t end = bytes.find("\xFF\xD9");
-        if (end != bytes.npos &&
-            (position == start || (end >= enoughToTell && IsCodedData({bytes.data(), end}))))
+        if (const size_t end = bytes.find(endMark); end != bytes.npos)
             return Extent{start, position + int64_t(end) - start};
-        if (position == start)
-            return {};
     }
+    return {};
 }
 
 // TIFF and raw files
 
-std::vector<uint32_t> ReadNumbers(XpTiffWalker& walker, int64_t ifd, uint16_t tag)
+std::vector<uint32_t> ReadNumbers(XpTiffWalker& walker, int64_t ifd, uint16_t tag, uint32_t most = 1 << 20)
 {
-    constexpr uint32_t mostStrips = 1 << 20;
     XpTiffWalker::Entry entry;
-    const bool isFound = walker.Find(ifd, {tag, XpTiffTagLong, 1, mostStrips}, &entry);
+    const bool isFound = walker.Find(ifd, {tag, XpTiffTagLong, 1, most}, &entry);
     return isFound ? walker.ReadIntegers(entry) : std::vector<uint32_t>();
 }
 
@@ -108,8 +117,9 @@ Extents ReadStrips(XpTiffWalker& walker, int64_t ifd)
 // The largest picture of the file: raw files and others hold small ones too.
 Extents FindStrips(XpTiffWalker& walker)
 {
+    constexpr uint32_t mostPictures = 100; // each may have a million strips
     Extents largest = ReadStrips(walker, walker.GetIFD0());
-    for (const uint32_t offset : ReadNumbers(walker, walker.GetIFD0(), tagSubIfds)) {
+    for (const uint32_t offset : ReadNumbers(walker, walker.GetIFD0(), tagSubIfds, mostPictures)) {
         Extents strips = ReadStrips(walker, walker.At(offset));
         if (GetLength(strips) > GetLength(largest))
             largest = std::move(strips);

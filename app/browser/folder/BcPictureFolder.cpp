@@ -88,8 +88,8 @@ bool BcPictureFolder::IsKnown(const XpString& name)
 // Looking at the disk. Whoever calls the private functions here holds m_diskMutex, except for Locate.
 
 // Whether `disk` is the one at the path now. Some volumes don't tell folders from each other, and others
-// number them anew: then the label file tells, or the pictures do.
-bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
+// number them anew: then the label file tells, or the pictures do. Nothing when neither is known of the disk.
+std::optional<bool> BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
 {
     constexpr int enoughToTell = 5;
     if (disk.identity.IsEmpty() || disk.identity == identity)
@@ -106,8 +106,7 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
         if (++count == enoughToTell)
             break;
     }
-    // When nothing but clicks is known of a disk, it passes for the one that is here.
-    return disk.labels.HasClicks() && files.empty() && disk.fileState.IsEmpty();
+    return files.empty() && disk.fileState.IsEmpty() ? std::nullopt : std::optional(false);
 }
 
 // Returns a text that tells the folder from those that other disks bring to its path. Where folders don't
@@ -124,19 +123,25 @@ bool BcPictureFolder::CheckDisk()
     const XpString identity = XpGetFolderIdentity(m_path);
     if (identity.IsEmpty())
         return false;
-    if (!IsHere(m_disk, identity)) {
-        const auto known =
-            std::ranges::find_if(m_elsewhere, [&](const Disk& disk) { return IsHere(disk, identity); });
+    // When nothing but clicks is known of a disk, it passes for the one that is here. All in m_elsewhere have
+    // some.
+    const std::optional<bool> isHere = IsHere(m_disk, identity);
+    if (!isHere.value_or(false)) {
+        const auto known = std::ranges::find_if(
+            m_elsewhere, [&](const Disk& disk) { return IsHere(disk, identity).value_or(true); });
         const std::lock_guard lock(m_labelMutex);
-        Disk here;
-        if (known != m_elsewhere.end()) {
-            here = std::move(*known);
-            m_elsewhere.erase(known);
+        // Only asked now: a click that came before the exchange would go with the former disk.
+        if (isHere || !m_disk.labels.HasClicks()) {
+            Disk here;
+            if (known != m_elsewhere.end()) {
+                here = std::move(*known);
+                m_elsewhere.erase(known);
+            }
+            std::swap(m_disk, here);
+            ++m_diskCount;
+            if (here.labels.HasClicks())
+                m_elsewhere.push_back(std::move(here));
         }
-        std::swap(m_disk, here);
-        ++m_diskCount;
-        if (here.labels.HasClicks())
-            m_elsewhere.push_back(std::move(here));
     }
     if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);

@@ -75,7 +75,7 @@ private:
         std::optional<XpFileFacts> MakeComparable(std::optional<XpFileFacts> file) const;
     };
 
-    bool IsHere(const Disk& disk, const XpString& identity) const;
+    std::optional<bool> IsHere(const Disk& disk, const XpString& identity) const;
     XpString GetPlace() const;
     bool CheckDisk();
     std::optional<XpFileFacts> GetFacts(const Disk& disk, const XpString& name) const;

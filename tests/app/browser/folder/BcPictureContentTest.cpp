@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <random>
 
 namespace {
@@ -105,6 +106,7 @@ TEST(PictureContent, IsThatOfThePixelsOnly)
         {"1.JPG", MakeJpeg(1), MakeJpeg(1, retold), MakeJpeg(2)},
         {"2.JPG", MakeJpeg(1), MakeJpeg(1) + "a caption", MakeJpeg(2) + "a caption"},
         {"3.JPG", MakeJpeg(1), MakeJpeg(1) + film, MakeJpeg(2)},
+        {"3 long.JPG", MakeJpeg(1), MakeJpeg(1) + std::string(20 << 20, 'a'), MakeJpeg(2)},
         {"4.TIF", MakeStripTiff(1, "a"), MakeStripTiff(1, std::string(20'000, 'b')), MakeStripTiff(2, "a")},
         {"5.KT2", MakeRaw(0, 1), MakeRaw(2, 1), MakeRaw(0, 2)},
     };
@@ -139,4 +141,28 @@ TEST(PictureContent, IsPlainWhereOthersMayHaveTheSame)
     const ScratchFolder folder;
     for (const Case& c : cases)
         EXPECT_EQ(BcReadPictureContent(folder.Write(c.name, ToText(c.file))).isPlain, c.isPlain) << c.name;
+}
+
+// Each strip and each picture is the file's only directory.
+TEST(PictureContent, IsReadSoonWhateverTheFileClaimsToHold)
+{
+    constexpr uint32_t count = 1 << 16;
+    constexpr uint32_t directory = 8;
+    TagSet header;
+    for (const uint16_t tag : {273, 279, 330})
+        header.SetPlace(tag, TagType::Long, count, 0);
+    for (const uint16_t tag : {273, 279, 330})
+        header.Locate(tag, directory + header.Size());
+    ByteWriter writer(false);
+    writer.Put16(0x4949);
+    writer.Put16(42);
+    writer.Put32(directory);
+    header.Write(writer, directory);
+    for (uint32_t i = 0; i < count; ++i)
+        writer.Put32(directory);
+    const ScratchFolder folder;
+    const XpString path = folder.Write("1.TIF", ToText(writer.Bytes()));
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(BcReadPictureContent(path).IsRead());
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
