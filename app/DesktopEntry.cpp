@@ -101,9 +101,39 @@ XpString MakeUrl(const XpString& path)
     return "file://" + XpEscapePath(path);
 }
 
+// Returns the path as a shell must find it behind `before`, the beginning of its line, to take it for nothing
+// but a path. Most paths stay as they are: the line may be for something else than a shell.
+std::string QuoteForShell(const std::string& path, std::string_view before)
+{
+    std::string ends(1, '\0'); // of the quotes and brackets in which the path stands
+    for (size_t i = 0; i < before.size(); ++i) {
+        const char letter = before[i];
+        const char end = ends.back();
+        if (letter == '\\' && end != '\'')
+            ++i;
+        else if (letter == end)
+            ends.pop_back();
+        else if (end != '\'' && (letter == '"' || (letter == '\'' && end != '"')))
+            ends += letter;
+        else if (end != '\'' && letter == '(' && (end != '"' || before[i - 1] == '$'))
+            ends += ')';
+    }
+    const char quote = ends.back();
+    std::string quoted;
+    for (const char letter : path) {
+        if (quote == '"' && std::string_view("\\\"$`").find(letter) != std::string_view::npos)
+            quoted += '\\';
+        quoted += quote != '"' && letter == '\'' ? "'\\''" : std::string(1, letter);
+    }
+    const bool isPlain = path.find_first_of(" \t\n\\\"'`$&|;<>(){}[]*?!^~#") == path.npos;
+    return quote == '"' || quote == '\'' || isPlain ? quoted : "'" + quoted + "'";
+}
+
 // Places are "%" and a letter. Those that aren't known come from older desktops and stay empty.
 std::string FillPlaces(std::string_view word, const std::map<char, std::string>& places, bool& hasFile)
 {
+    // Some entries hand a whole line to a shell, as in: bash -c "editor %f"
+    const bool isLine = word.find(' ') != std::string_view::npos;
     std::string filled;
     for (size_t i = 0; i < word.size(); ++i) {
         if (word[i] != '%' || i + 1 == word.size()) {
@@ -111,8 +141,9 @@ std::string FillPlaces(std::string_view word, const std::map<char, std::string>&
             continue;
         }
         const auto place = places.find(word[++i]);
+        const bool isPath = word[i] == 'f' || word[i] == 'F';
         if (place != places.end())
-            filled += place->second;
+            filled += isLine && isPath ? QuoteForShell(place->second, word.substr(0, i - 1)) : place->second;
         hasFile = hasFile || std::string_view("fFuU").find(word[i]) != std::string_view::npos;
     }
     return filled;

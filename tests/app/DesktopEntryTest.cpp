@@ -70,6 +70,9 @@ TEST_F(Desktop, StartsApplicationsAsTheyAskForIt)
         {"true", {"true", file}},
         {R"("true" "two words" "a \\"quote\\"" %f)", {"true", "two words", "a \"quote\"", file}},
         {"true %i %c %m %% %f", {"true", "--icon", "paint", "Paint", "%", file}},
+        {R"(sh -c "a %f '%f' \\"$(b \\"%f\\")\\"")",
+         {"sh", "-c",
+          std::string("a '") + file + "' '" + file + "' \"$(b \"/a/100% \\\"new\\\"; ls.tif\")\""}},
     };
     for (const Case& c : cases) {
         const XpString entry =

@@ -6,6 +6,8 @@
 #include <QDir>
 
 #include <filesystem>
+#include <list>
+#include <string>
 
 QStringList GetPaths(int argumentCount, const char* const* arguments)
 {
@@ -27,6 +29,11 @@ std::vector<char*> PreferX11(int argumentCount, char** arguments)
     static char option[] = "-platform"; // of several, the last one counts
     static char platforms[] = "xcb;wayland";
     std::vector<char*> all(arguments, arguments + argumentCount);
+    static std::list<std::string> files; // Qt keeps the pointers
+    std::error_code error;
+    for (char*& argument : all) // a broken link is a file here, too
+        if (argument[0] == '-' && std::filesystem::exists(std::filesystem::symlink_status(argument, error)))
+            argument = files.emplace_back(std::string("./") + argument).data();
     if (!qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         all.insert(all.begin() + 1, {option, platforms});
     all.push_back(nullptr);

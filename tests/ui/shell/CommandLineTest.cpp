@@ -37,6 +37,10 @@ TEST(CommandLine, NamesFilesAsShellsAndDesktopsDo)
 
 TEST(CommandLine, PrefersX11WhereTheUserWantsNothingElse)
 {
+    const ScratchFolder folder;
+    folder.Write("-style", "");
+    const std::filesystem::path formerFolder = std::filesystem::current_path();
+    std::filesystem::current_path(folder.GetPath().c_str());
     const char* const names[] = {"DISPLAY", "QT_QPA_PLATFORM"};
     const QByteArray former[] = {qgetenv(names[0]), qgetenv(names[1])};
     const struct
@@ -45,11 +49,11 @@ TEST(CommandLine, PrefersX11WhereTheUserWantsNothingElse)
         const char* wanted;
         std::vector<std::string> expected;
     } cases[] = {
-        {":0", "", {"luvara", "-platform", "xcb;wayland", "-platform", "wayland", "a.jpg"}},
-        {"", "", {"luvara", "-platform", "wayland", "a.jpg"}},
-        {":0", "wayland", {"luvara", "-platform", "wayland", "a.jpg"}},
+        {":0", "", {"luvara", "-platform", "xcb;wayland", "-platform", "wayland", "./-style"}},
+        {"", "", {"luvara", "-platform", "wayland", "./-style"}},
+        {":0", "wayland", {"luvara", "-platform", "wayland", "./-style"}},
     };
-    std::string own[] = {"luvara", "-platform", "wayland", "a.jpg"};
+    std::string own[] = {"luvara", "-platform", "wayland", "-style"};
     char* arguments[] = {own[0].data(), own[1].data(), own[2].data(), own[3].data(), nullptr};
     for (const auto& each : cases) {
         qputenv(names[0], each.display);
@@ -61,4 +65,5 @@ TEST(CommandLine, PrefersX11WhereTheUserWantsNothingElse)
     }
     for (int i = 0; i < 2; ++i)
         qputenv(names[i], former[i]);
+    std::filesystem::current_path(formerFolder);
 }
