@@ -211,7 +211,7 @@ XpString BfDocumentWriterImpl::Explain(XpResult result) const
     switch (result) {
     case XpErrImageCodec: // the encoder refuses nothing but the size
         return BfFormatString("Errors/File/TooLargeForJpeg", target);
-    case XpErrFileExists: // the target is a link to another kind of picture
+    case XpErrFileExists: // the target is a link to another kind of file
         return BfFormatString("Errors/File/LeadsToOther/Target", target);
     case XpErrFileAccessDenied: // the texts of these are for files that are read or moved
     case XpErrFileOpenFailed:

@@ -73,7 +73,13 @@ XpResult WriteWith(const BfPictureFile& picture, const Write& write)
 bool BfLeadsToOtherKind(const XpString& target)
 {
     const bfFileKind kind = BfGetFileKind(XpFollowLinks(target));
-    return kind != BF_FILE_KIND_NONE && kind != BfGetFileKind(target);
+    if (kind == BfGetFileKind(target))
+        return false;
+    // Some pictures lie under names that don't tell their kind.
+    const bool mayBeSame = kind == BF_FILE_KIND_NONE && XpIsRegularFile(target);
+    const XpSharedPtr<XpImageIo> codec = mayBeSame ? XpImageIo::CreateByPathname(target) : nullptr;
+    XpSize size;
+    return !codec || codec->GetDimension(target, &size) != XpOK;
 }
 
 XpResult BfCheckTarget(const XpString& target)

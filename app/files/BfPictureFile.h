@@ -29,7 +29,8 @@ struct BfPictureFile
     bool trim = false;
 };
 
-// Whether the target is a link to a picture of another kind, such as a raw file, which would be lost.
+// Whether the target is a link to a file of another kind, such as a raw file or a settings file of the user,
+// which would be lost.
 bool BfLeadsToOtherKind(const XpString& target);
 // Finds out before the long development what would stop a save at its very end: a write-protected file or
 // folder, or such a link (XpErrFileExists).

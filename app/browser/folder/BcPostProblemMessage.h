@@ -26,7 +26,7 @@ enum bcProblem : int
     BC_PROBLEM_NO_MEMORY = 13,
     BC_PROBLEM_NOT_RAW = 14,
     BC_PROBLEM_FIRST_GENERATION = 15, // the oldest raw files, which jobs don't replace
-    BC_PROBLEM_LEADS_TO_OTHER = 16,   // the new file's name is a link to a picture of another kind
+    BC_PROBLEM_LEADS_TO_OTHER = 16,   // the new file's name is a link to a file of another kind
     BC_PROBLEM_NO_ORIENTATION = 17,   // the file has no place for it
     BC_PROBLEM_NOT_TRASHED = 18,
     // These two, and BC_PROBLEM_LABELS_NOT_SAVED, name the folder instead of its files.

@@ -1,6 +1,7 @@
 #include "BfPictureFile.h"
 
 #include "BfStringsManager.h"
+#include "PictureFile.h"
 #include "ScratchFolder.h"
 
 #include <filesystem>
@@ -24,8 +25,10 @@ TEST(BfPictureFile, TakesQualitiesFromTheTable)
 TEST(BfPictureFile, ReplacesNoPictureOfAnotherKindThroughALink)
 {
     const ScratchFolder folder;
-    for (const char* name : {"a.KT2", "b.jpeg"})
+    for (const char* name : {"a.KT2", "b.jpeg", ".bashrc"})
         (void)folder.Write(name, "picture");
+    const std::vector<uint8_t> jpeg = EncodeJpeg({1, 2, 3}, 1, 1, 90);
+    (void)folder.Write("0001", std::string(jpeg.begin(), jpeg.end()));
     const struct
     {
         const char* link;
@@ -36,6 +39,8 @@ TEST(BfPictureFile, ReplacesNoPictureOfAnotherKindThroughALink)
         {"b.TIF", "b.jpeg", XpErrFileExists},
         {"b.JPG", "b.jpeg", XpOK},
         {"c.JPG", "gone.KT2", XpOK}, // the link itself is replaced
+        {"d.JPG", ".bashrc", XpErrFileExists},
+        {"e.JPG", "0001", XpOK},
     };
     for (const auto& [link, file, expected] : cases) {
         std::filesystem::create_symlink(file, (folder / link).c_str());

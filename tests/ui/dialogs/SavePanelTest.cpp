@@ -313,8 +313,8 @@ TEST_F(SavePanelThreads, RefuseWhatIsNotMeant)
         bool isExport;
         const char* reason;
     } cases[] = {{"also open.JPG", true, "“open.JPG” is open in another tab"},
-                 {"link.JPG", true, "“link.JPG” leads to a picture of another kind"},
-                 {"other.JPG", true, "“other.JPG” leads to a picture of another kind"},
+                 {"link.JPG", true, "“link.JPG” leads to a file of another kind"},
+                 {"other.JPG", true, "“other.JPG” leads to a file of another kind"},
                  {"b.jpg", false, "“Save as…” makes a raw file"}};
     for (const auto& [typed, isExport, reason] : cases) {
         SavePanel panel(document, isExport, nullptr);
