@@ -74,12 +74,13 @@ bool FileDrag::nativeEventFilter(const QByteArray&, void* message, qintptr*)
     };
     const xcb_atom_t fileList = GetX11Atom(connection, "text/uri-list");
     const QByteArray files = mimeData()->data("text/uri-list");
-    // A longer answer would make the X server end the connection, and with it the program. Qt sends such a
-    // list in pieces.
+    // A longer answer would make the X server end the connection, and with it the program. Qt would send it
+    // all the same, so the list is refused.
     const int64_t longest = xcb_get_maximum_request_length(connection) * int64_t{4} - 100;
+    xcb_atom_t property = request->property;
     if (files.size() > longest)
-        return false;
-    if (request->target == fileList)
+        property = XCB_ATOM_NONE;
+    else if (request->target == fileList)
         reply(fileList, 8, files.size(), files.constData());
     else if (request->target == GetX11Atom(connection, "TARGETS"))
         reply(XCB_ATOM_ATOM, 32, 1, &fileList);
@@ -91,7 +92,7 @@ bool FileDrag::nativeEventFilter(const QByteArray&, void* message, qintptr*)
         xcb_selection_notify_event_t event;
         uint32_t rest[2];
     } answer = {{XCB_SELECTION_NOTIFY, 0, 0, request->time, request->requestor, request->selection,
-                 request->target, request->property},
+                 request->target, property},
                 {}};
     xcb_send_event(connection, false, request->requestor, XCB_EVENT_MASK_NO_EVENT,
                    reinterpret_cast<const char*>(&answer));

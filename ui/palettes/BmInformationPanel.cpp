@@ -13,6 +13,7 @@
 namespace {
 
 constexpr QSize windowSize{380, 460};
+constexpr int longestToolTip = 255; // in letters: files may hold megabytes, which would take gigabytes here
 
 } // namespace
 
@@ -41,7 +42,8 @@ void BmInformationPanel::ShowRows()
     m_InformationView->clear();
     for (const BfViewInformation::Row& row : m_pViewInformation->GetRows()) {
         auto* item = new QTreeWidgetItem(m_InformationView, {ToQString(row.label), ToQString(row.value)});
-        item->setToolTip(1, Qt::convertFromPlainText(item->text(1))); // it may be longer than its column
+        // The value may be longer than its column.
+        item->setToolTip(1, Qt::convertFromPlainText(item->text(1).left(longestToolTip)));
     }
 }
 

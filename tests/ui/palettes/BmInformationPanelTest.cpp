@@ -31,6 +31,12 @@ TEST_F(InformationPanelThreads, ListWhatIsKnownAboutThePicture)
     Post(BF_NOTIFY_DOCUMENT_CLOSED, m_document);
     EXPECT_TRUE(WaitWithWindows([&] { return list->topLevelItemCount() == 0; }));
 
+    // Files can give texts of any length. A tool tip would take memory for all of it.
+    m_document->GetSummary()->m_sourcePath = std::string(100'000, 'a').c_str();
+    Post(BF_NOTIFY_DOCUMENT_LOADED, m_document);
+    EXPECT_TRUE(WaitWithWindows([&] { return list->topLevelItemCount() > 0; }));
+    EXPECT_LT(list->topLevelItem(0)->toolTip(1).size(), 1000);
+
     EXPECT_EQ(window.informationResets, 0);
     panel.close();
     EXPECT_EQ(window.informationResets, 1);
