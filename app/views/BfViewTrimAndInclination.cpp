@@ -166,10 +166,12 @@ void BfViewTrimAndInclination::DragHandle(int dx, int dy)
 {
     const auto right = xpint32(std::lround(float(dx) * m_scaleX));
     const auto down = xpint32(std::lround(float(dy) * m_scaleY));
-    if (m_handle >= Frame)
-        SetFrame(MoveFrame(right, down));
-    else
-        SetFrame(m_aspectRatio == 0 ? DragFreely(right, down) : DragInProportion(right, down));
+    XpRect frame = m_handle >= Frame    ? MoveFrame(right, down)
+                   : m_aspectRatio == 0 ? DragFreely(right, down)
+                                        : DragInProportion(right, down);
+    // Rounding can put the smallest frame a pixel outside of the picture, which prints would read.
+    frame.IntersectRect(frame, {{}, m_imageSize});
+    SetFrame(frame);
 }
 
 XpRect BfViewTrimAndInclination::MoveFrame(xpint32 dx, xpint32 dy) const

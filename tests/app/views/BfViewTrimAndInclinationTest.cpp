@@ -99,6 +99,13 @@ TEST_F(TrimAndInclination, MoveTheEdgesOfTheDraggedHandle)
     const XpRect corner = m_dialog->GetHandlePoint(View::BottomRight);
     EXPECT_EQ(corner.left + 4, m_dialog->GetTrimDrawRect().right);
     EXPECT_EQ(corner.top + 4, m_dialog->GetTrimDrawRect().bottom);
+    // Rounding takes a row from the smallest frame. At the end of the picture, it can't get that back.
+    Open(160, 120);
+    ASSERT_TRUE(m_dialog->SetAspectRatio(3.0F / 2));
+    Drag(View::TopLeft, 36, 0);
+    Drag(View::Right, -41, 0);
+    Drag(View::Frame, -62, 56);
+    EXPECT_EQ(Drag(View::BottomRight, -26, 0), XpRect(0, 21, 150, 120));
 }
 
 TEST_F(TrimAndInclination, KeepTheFrameSoundWhateverIsDragged)
