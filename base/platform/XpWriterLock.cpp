@@ -35,6 +35,13 @@ int Create(const XpString& path)
     return Descriptor(open(path, O_RDONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600)).IsOpen() ? 0 : errno;
 }
 
+// The folder may come from anybody. In the place of the lock file, it may have a link to a file that changes
+// all the time, and whoever followed that would never find the owner dead.
+XpString GetState(const XpString& path)
+{
+    return XpIsLink(path) ? "" : XpGetFileState(path);
+}
+
 std::chrono::seconds GetTime(const XpString& path)
 {
     struct stat status;
@@ -52,7 +59,7 @@ XpWriterLock::XpWriterLock(const XpString& target, const XpProcessLock* programs
     auto start = steady_clock::now();
     for (auto lastCheck = start; error == EEXIST; error = Create(m_path)) {
         std::this_thread::sleep_for(nextTry);
-        const XpString state = XpGetFileState(m_path);
+        const XpString state = GetState(m_path);
         const bool isLeft = !left.IsEmpty() && state == left;
         if (!(state == owner)) {
             owner = state;
@@ -64,7 +71,7 @@ XpWriterLock::XpWriterLock(const XpString& target, const XpProcessLock* programs
             lastCheck = steady_clock::now();
             const auto age = GetTime(removal.m_path) - GetTime(m_path); // as the volume's clock tells
             const bool isDead = isLeft || age > longestWrite || lastCheck - start > longestWrite;
-            if (isDead && XpGetFileState(m_path) == owner && unlink(m_path) != 0 && errno != ENOENT)
+            if (isDead && GetState(m_path) == owner && unlink(m_path) != 0 && errno != ENOENT)
                 return;
         }
     }

@@ -10,9 +10,11 @@
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
 #include <memory>
 #include <string>
+#include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -51,6 +53,18 @@ TEST(XpWriterLock, WaitsForNobodyWhereItCannotBeMade)
     const auto start = std::chrono::steady_clock::now();
     const XpWriterLock lock(folder / "missing/count");
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+}
+
+// Whoever has sent the folder may have put it there.
+TEST(XpWriterLock, IsNotALinkToAFileThatAlwaysChanges)
+{
+    const ScratchFolder folder;
+    const XpString link = folder / ".~lock.count";
+    fs::create_symlink("/proc/net/dev", link.c_str());
+    constexpr timespec longAgo[2]{};
+    ASSERT_EQ(utimensat(AT_FDCWD, link, longAgo, AT_SYMLINK_NOFOLLOW), 0);
+    const XpWriterLock lock(folder / "count");
+    EXPECT_FALSE(fs::is_symlink(link.c_str()));
 }
 
 TEST(XpWriterLockThreads, IsLeftToASlowOwner)
