@@ -288,7 +288,8 @@ XpString BcLabelFile::GetLastLook() const
 
 bool BcLabelFile::IsFromHere() const
 {
-    return IsAsRemembered() && m_memory.GetChild(fromHereKey);
+    // In a label file from elsewhere, an entry may have this key. Then the memory has it, too.
+    return IsAsRemembered() && ReadNumber<int64_t>(m_memory, fromHereKey) != 0;
 }
 
 void BcLabelFile::Remember(const std::vector<BcLabel>& labels, const XpString& look, bool isFromHere) const

@@ -747,13 +747,15 @@ TEST_F(LabelInfo, AreLeftToWhoeverHasGivenThem)
     const std::string content =
         "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>5</integer></dict>"
         "<key>1.PNX</key><dict><key>Rate</key><integer>3</integer><key>RateDue</key>"
-        "<integer>1</integer></dict></dict></plist>";
+        "<integer>1</integer></dict><key>///</key><dict/></dict></plist>";
     m_folder.Write("QMXLabelInfo.xml", content);
     m_labels.Follow(m_folder.GetPath(), {});
     Rename("1.JPG", "4.JPG");
     m_labels.Follow(m_folder.GetPath(), {"1.JPG", "4.JPG"});
     EXPECT_EQ(GetLabel(m_folder / "4.JPG"), 50);
     EXPECT_EQ(GetLabel(m_folder / "1.PNX"), 30);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 50) << "in the next run of the program";
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_EQ(ReadWholeFile(m_file), content);
     uint32_t stars = 0;
