@@ -78,7 +78,10 @@ bool XpTiffTagReader::ReadEntries(XpTiffTagIFD& ifd, int64_t position, int64_t* 
     ifd.offset = position;
     ifd.isCutOff = position + 2 >= m_size;
     std::array<unsigned char, 4> number;
-    if (ifd.isCutOff || !m_positions.insert(position).second || !ReadAt(position, number.data(), 2))
+    // Beyond the limits, not even the count is read: there may be millions of pointers, and a disk file reads
+    // 64 KiB for each.
+    if (ifd.isCutOff || m_bytesLeft < 0 || m_entriesLeft < 0 || !m_positions.insert(position).second ||
+        !ReadAt(position, number.data(), 2))
         return false;
     const int64_t count = Number<uint16_t>(number.data());
     const int64_t readable = std::min({count, (m_size - position - 2) / entrySize, mostEntries});

@@ -375,9 +375,11 @@ TEST(XpTiffTagManager, ReadsNoMoreThanTheFileHolds)
         XpResult Read(void* buffer, int64_t length, int64_t* count) override
         {
             readBytes += length;
+            ++readCount;
             return XpMemoryFile::Read(buffer, length, count);
         }
         int64_t readBytes = 0;
+        int readCount = 0;
     } file;
     ASSERT_EQ(file.Attach(bytes.data(), int64_t(bytes.size()), false), XpOK);
     XpTiffTagManager tags;
@@ -387,6 +389,17 @@ TEST(XpTiffTagManager, ReadsNoMoreThanTheFileHolds)
     file.readBytes = 0;
     (void)XpFileExtras::Find(&file);
     EXPECT_LT(file.readBytes, 100 * file.GetSize()) << "single tags are looked for again and again";
+
+    // Pointers to each place in the file.
+    constexpr uint32_t pointerCount = 100'000;
+    bytes = std::string("II*\0\10\0\0\0\1\0\x4A\1\4\0", 14) + number(pointerCount) + number(26) + number(0);
+    for (uint32_t i = 1; i <= pointerCount; ++i)
+        bytes += number(26 + 4 * i);
+    ASSERT_EQ(file.Attach(bytes.data(), int64_t(bytes.size()), false), XpOK);
+    ASSERT_EQ(file.Seek(0), XpOK);
+    file.readCount = 0;
+    EXPECT_TRUE(tags.Load(&file, XpTiffTagKindExif));
+    EXPECT_LT(file.readCount, 20000) << "a disk needs minutes for some millions";
 }
 
 TEST(XpTiffTagManager, LeavesOutAValueThatWouldFillTheMemory)
