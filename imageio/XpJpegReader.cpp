@@ -18,6 +18,8 @@ namespace {
 constexpr int largestScanNumber = 100;
 constexpr int64_t largestWork = 10'000'000'000; // pixels of all scans together
 constexpr int64_t largestMemory = int64_t{2} << 30;
+// The library needs ever longer for each segment that it keeps. A profile has at most 255.
+constexpr int mostSegments = 10000;
 
 // A file of some hundred bytes can hold a picture that takes gigabytes: in the library, when it has several
 // scans, or in the caller's pixmap, when it is not made smaller. Pictures above this size wait for each
@@ -48,6 +50,8 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
             auto* decoder = static_cast<Decoder*>(reinterpret_cast<j_decompress_ptr>(info));
             if (level < 0 && std::ranges::find(losses, decoder->errors.msg_code) != std::end(losses))
                 decoder->isIncomplete = true;
+            if (decoder->errors.msg_code == JTRC_MISC_MARKER && ++decoder->segmentCount == mostSegments)
+                jpeg_save_markers(decoder, JPEG_APP0 + 2, 0); // keeps no more
             decoder->report(info, level);
         };
         monitor.progress_monitor = [](j_common_ptr info) {
@@ -164,6 +168,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
     jpeg_progress_mgr monitor{};
     void (*const report)(j_common_ptr, int) = errors.emit_message; // the library's own
     bool isIncomplete = false;
+    int segmentCount = 0; // of those that only other programs understand, and of profiles
     std::optional<XpInkColors> inks;
     bool isInverted = false;                 // 0 is full ink
     std::array<unsigned char, 256> levels{}; // the sRGB level for each level of a grey picture

@@ -206,6 +206,21 @@ TEST(XpJpeg, RefusesASmallFileThatTakesMinutes)
     EXPECT_EQ(reader.Start(XpJpegPixels::RGB), XpErrImageUnsupported);
 }
 
+TEST(XpJpeg, ReadsASmallFileOfManySegmentsAtOnce)
+{
+    XpMemoryFile picture;
+    ASSERT_EQ(Encode(&picture, XpJpegInput::RGBX, "abcd", ""), XpOK);
+    std::string bytes(picture.GetBuffer(), size_t(picture.GetSize()));
+    std::string segments;
+    for (int i = 0; i < 150'000; ++i)
+        segments += "\xFF\xE2\0\2"sv;
+    bytes.insert(2, segments);
+    XpMemoryFile file(bytes.data(), int64_t(bytes.size()), false);
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(XpJpegReader(&file).ReadHeader(), XpOK);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
 TEST(XpJpegThreads, DecodeOnePictureAtATimeThatFillsTheMemory)
 {
     // The header of 11000 x 11000 pixels in several scans, and nothing else.
