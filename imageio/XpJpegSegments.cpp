@@ -10,6 +10,8 @@ namespace {
 
 constexpr int startOfScan = 0xDA;
 constexpr int64_t longestName = 40;
+// Real files have some hundred. In memory, a segment may take 14 times as much as in the file.
+constexpr size_t mostSegments = 100'000;
 
 bool IsApplications(int marker)
 {
@@ -33,7 +35,8 @@ XpResult ReadJpegSegments(const XpReadAt& read, int64_t offset, std::vector<XpJp
     std::array<unsigned char, 2> bytes;
     if (!read(offset, bytes.data(), 2) || bytes[0] != 0xFF || bytes[1] != XpJpeg::startOfImage)
         return XpErrImageUnsupported;
-    for (int64_t position = offset + 2; read(position, bytes.data(), 2) && bytes[0] == 0xFF;) {
+    for (int64_t position = offset + 2;
+         segments->size() < mostSegments && read(position, bytes.data(), 2) && bytes[0] == 0xFF;) {
         const int marker = bytes[1];
         if (marker == 0xFF) { // one of any number of bytes that fill up the space between two segments
             ++position;

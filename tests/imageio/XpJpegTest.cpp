@@ -1,6 +1,7 @@
 #include "ScratchFolder.h"
 #include "XpFile.h"
 #include "XpJpegReader.h"
+#include "XpJpegSegments.h"
 #include "XpJpegWriter.h"
 #include "XpMemoryFile.h"
 
@@ -219,6 +220,9 @@ TEST(XpJpeg, ReadsASmallFileOfManySegmentsAtOnce)
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(XpJpegReader(&file).ReadHeader(), XpOK);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    std::vector<XpJpegSegment> listed;
+    EXPECT_EQ(ReadJpegSegments(&file, 0, &listed), XpOK);
+    EXPECT_LE(listed.size(), 100'000U) << "some files with millions would fill the memory";
 }
 
 TEST(XpJpegThreads, DecodeOnePictureAtATimeThatFillsTheMemory)
