@@ -325,7 +325,9 @@ std::unique_ptr<Pixmap> XpImageIoTiff::Decode(const Layout& layout, XpAbstractFi
 // thumbnails.
 XpImageIo::Picture XpImageIoTiff::DecodeNarrowed(const Layout& layout, XpAbstractFile* file, xpint32 width)
 {
-    constexpr xpint32 bandHeight = 64;
+    // A file of some hundred bytes may claim rows of millions of pixels.
+    constexpr uint32_t largestBand = 1 << 24; // pixels
+    const auto bandHeight = xpint32(std::clamp<uint32_t>(largestBand / layout.width, 1, 64));
     XpPixmapNSImageRGBA8 band;
     XpPixmapNSImageRGBA8 narrowed;
     auto picture = std::make_unique<XpPixmapNSImageRGBA8>();

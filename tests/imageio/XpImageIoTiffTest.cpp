@@ -428,6 +428,11 @@ TEST(XpImageIoTiff, ScalesWhileReadingAsItDoesAfterwards)
     for (int64_t i = 0; i < expected->bytes; ++i)
         largest = std::max(largest, std::abs(scaled->buffer[i] - expected->buffer[i]));
     EXPECT_LE(largest, 1);
+    // Of rows with millions of pixels, only a few lie in the memory.
+    const xpint32 width = 9'000'000;
+    FileOf wide(Picture{.size = {width, 1}, .samples = 1, .photometric = 1}.Write(
+        std::vector<unsigned char>(width), [](TagSet& tags) { tags.Set(256, TagType::Long, {width}); }));
+    EXPECT_TRUE(codec.LoadScaled(&wide, 0, {100, 100}, nullptr, true, true));
 }
 
 // Comments in Unicode have the byte order of the file. Captions are bytes, though their tag says that they
