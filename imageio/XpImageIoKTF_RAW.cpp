@@ -121,7 +121,13 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadEmbedded(XpAbstractFile* file, uint32_t
 {
     if (offset == 0)
         return nullptr;
+    // Cameras write previews of some megapixels. One that claims more is decoded smaller, or a folder of such
+    // files would fill the memory: every thread of the grid loads one.
+    constexpr int64_t largestPreview = 30'000'000; // pixels
     XpImageIoJpeg jpeg;
+    XpSize size;
+    if (jpeg.GetDimension(file, offset, &size) == XpOK && int64_t{size.w} * size.h > largestPreview)
+        divisor = 8;
     jpeg.SetFrame(frame);
     Picture picture = jpeg.Load(file, offset, divisor, nullptr, true, true);
     m_lastError = jpeg.GetLastError();

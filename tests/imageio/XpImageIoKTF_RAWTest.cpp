@@ -35,6 +35,7 @@ TEST(XpImageIoKTF_RAW, ShowsThePreviewsOfRawFiles)
 {
     const ScratchFolder folder;
     const XpString path = Save(folder, "a.pnx", MakeRaw({808, 540}, {160, 120}, 8));
+    const XpString huge = Save(folder, "f.pnx", MakeRaw({8000, 4000}, {160, 120}, 8));
     XpImageIoKTF_RAW codec;
     struct Case
     {
@@ -50,6 +51,7 @@ TEST(XpImageIoKTF_RAW, ShowsThePreviewsOfRawFiles)
         {"not enlarged", codec.LoadScaled(path, {2000, 2000}, nullptr, true, true), {540, 808}},
         {"thumbnail without bars", codec.LoadThumbnail(path), {106, 160}},
         {"in a frame", codec.LoadInFrame(path, {1000, 500}, 1, nullptr, true, true), {540, 1080}},
+        {"of a size that would fill the memory", codec.Load(huge, 1, nullptr, true, true), {500, 1000}},
         {"in an endless one", codec.LoadInFrame(path, {1, 10000}, 1, nullptr, true, true), {540, 808}},
     };
     for (const Case& c : cases) {
