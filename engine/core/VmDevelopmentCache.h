@@ -27,8 +27,9 @@ struct VmRoughInput
 struct VmDevelopmentCache
 {
     // Where the picture is bright and dark, for the dynamic-range adjustment. The key is the camera's record
-    // of the picture style.
-    VmTableCache<const Property*, VmDeXState> dexStates{2};
+    // of the picture style. All styles have room: versions in many styles develop in turn, and to find the
+    // light anew can take a second for each of them.
+    VmTableCache<const Property*, VmDeXState> dexStates{16};
     // The eighth-size picture before any setting acts on it: red, green and blue, one below the other. With
     // it, the next step of a slider needn't read all samples of the sensor again.
     VmTableCache<VmRoughInput, VmPlanar> roughPlanes{2};

@@ -212,6 +212,17 @@ TEST_F(DynamicRange, RepeatsOnlyAnAutomaticAdjustmentThatTheCameraHasStored)
     }
 }
 
+// Else a file with hundreds of versions would keep the engine busy for minutes.
+TEST_F(DynamicRange, FindsTheLightOnceForEachPictureStyle)
+{
+    const std::array<Property, 16> styles;
+    int found = 0;
+    for (int i = 0; i < 2; ++i)
+        for (const Property& style : styles)
+            image.GetCache().dexStates.Get(&style, [&found](VmDeXState&) { ++found; });
+    EXPECT_EQ(found, 16);
+}
+
 TEST_F(DynamicRange, SurvivesABlackPicture)
 {
     Fill(0, 0);
