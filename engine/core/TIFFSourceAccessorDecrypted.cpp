@@ -6,6 +6,12 @@
 #include <utility>
 
 namespace quor_velmic {
+namespace {
+
+// Cameras write less than 1 MB. A file with holes could otherwise claim gigabytes of memory.
+constexpr uint32_t longestBlock = 64 << 20;
+
+} // namespace
 
 TIFFSourceAccessorDecrypted::TIFFSourceAccessorDecrypted(TIFFTagParser::ITIFFSourceAccessor& file,
                                                          std::vector<uint8_t> block, uint32_t start)
@@ -18,10 +24,11 @@ TIFFSourceAccessorDecrypted::Open(TIFFTagParser::ITIFFSourceAccessor& file,
                                   const TIFFTagParser::TIFFIFD& information)
 {
     const auto start = static_cast<uint32_t>(information.GetUnsigned(0x7200));
-    const auto length = static_cast<uint32_t>(information.GetUnsigned(0x7201));
+    const auto storedLength = static_cast<uint32_t>(information.GetUnsigned(0x7201));
     const bool isEnciphered = information.GetUnsigned(0x7220) == 1;
-    if (start == 0 || length == 0 || !isEnciphered || !file.Holds(start, length))
+    if (start == 0 || storedLength == 0 || !isEnciphered || !file.Holds(start, storedLength))
         return nullptr;
+    const uint32_t length = std::min(storedLength, longestBlock);
 
     // The key stream works on whole words; the block keeps its own length.
     std::vector<uint8_t> block((size_t{length} + 3) / 4 * 4);

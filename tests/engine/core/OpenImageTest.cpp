@@ -2,10 +2,13 @@
 
 #include "FirstGenerationFile.h"
 #include "MemoryFile.h"
+#include "OpenTags.h"
 #include "Property.h"
 #include "RawFile.h"
+#include "TIFFSourceAccessorDecrypted.h"
 #include "VmPNX.h"
 
+#include <algorithm>
 #include <functional>
 #include <gmock/gmock.h>
 
@@ -212,6 +215,25 @@ TEST(OpenImage, TakesNoMemoryForPlanesThatTheFileCannotFill)
     ASSERT_EQ(opened.code, 0);
     EXPECT_EQ(opened.image->Load(opened.file.Get()), 4);
     EXPECT_EQ(opened.image->GetSourcePlanar()->width, 0);
+}
+
+TEST(OpenImage, DeciphersNoGigabytesOfHoles)
+{
+    struct EndlessFile : TIFFTagParser::ITIFFSourceAccessor
+    {
+        bool Read(void*, uint64_t, size_t length) override
+        {
+            longestPart = std::max(longestPart, length);
+            return true;
+        }
+        size_t longestPart = 0;
+    } file;
+    TagSet information;
+    information.Set(0x7200, TagType::Long, {8});
+    information.Set(0x7201, TagType::Long, {100 << 20});
+    information.Set(0x7220, TagType::Short, {1});
+    EXPECT_TRUE(TIFFSourceAccessorDecrypted::Open(file, OpenTags(information)));
+    EXPECT_LE(file.longestPart, 64u << 20);
 }
 
 TEST(OpenImage, MakesTwoVersionsWhenTheFileHasFewer)
