@@ -166,14 +166,6 @@ error VmParameter::Setup(const VmRenderRequest& request)
     property = request.image->GetProperty(userParameter->ColorModeByNum);
     if (!property)
         return VmErrorFailed;
-
-    GrayGains picked;
-    if (userParameter->WhiteBalanceMode == 3)
-        picked = MeasureGrayArea(*request.image, *property,
-                                 {userParameter->GrayPointX0, userParameter->GrayPointY0,
-                                  userParameter->GrayPointX1, userParameter->GrayPointY1});
-    pickedGainR = picked.red;
-    pickedGainB = picked.blue;
     exposure = userParameter->Exposure;
     whiteBalanceMode = userParameter->WhiteBalanceMode;
     saturation = userParameter->Saturation;
@@ -201,8 +193,15 @@ error VmParameter::Prepare(const VmRenderRequest& request, const VmTransaction* 
     return VmErrorNone;
 }
 
-void VmParameter::PrepareValues(const VmRenderRequest&)
+void VmParameter::PrepareValues(const VmRenderRequest& request)
 {
+    GrayGains picked;
+    if (whiteBalanceMode == 3)
+        picked = MeasureGrayArea(*request.image, *property,
+                                 {userParameter->GrayPointX0, userParameter->GrayPointY0,
+                                  userParameter->GrayPointX1, userParameter->GrayPointY1});
+    pickedGainR = picked.red;
+    pickedGainB = picked.blue;
     // At least 1, because the stages divide by it.
     exposureGain = std::max<int16_t>(Saturate16(std::pow(2.0, exposure * (1.0 / 300)) * 64), 1);
     linearMatrix = property->m_colorMatrix;

@@ -62,12 +62,11 @@ class VmParameter
 public:
     class VmDeXParam;
 
-    // Takes over the settings and measures the grey point. Fails without settings, or when the image has no
-    // properties for their colour mode.
+    // Takes over the settings. Fails without them, or when the image has no properties for their colour mode.
     [[nodiscard]] error Setup(const VmRenderRequest& request);
 
-    // Makes all tables. The stages may only run when it succeeds. It fails without memory, and when the
-    // transaction is cancelled meanwhile.
+    // Measures the grey point and makes all tables. The stages may only run when it succeeds. It fails
+    // without memory, and when the transaction is cancelled meanwhile.
     [[nodiscard]] error Prepare(const VmRenderRequest& request, const VmTransaction* transaction = nullptr);
 
     // Not owned; both outlive the development.

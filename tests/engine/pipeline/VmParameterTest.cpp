@@ -72,6 +72,21 @@ TEST_F(PreparedTables, EndWithTheRequest)
     EXPECT_EQ(parameter.Prepare(m_request, &transaction), VmErrorCancelled);
 }
 
+// An opened raw file starts a request for each of its versions at once, while its window waits. Each may have
+// the whole sensor as its grey area.
+TEST_F(PreparedTables, MeasureTheGreyAreaOnlyWhenTheEngineBegins)
+{
+    m_settings.WhiteBalanceMode = 3;
+    GetCamera().m_modelId = 320;
+    GetCamera().m_cfaPattern = {1, 0, 2, 1};
+    GetCamera().m_cameraGains = {1024, 2048, 1536, 1024};
+    VmParameter parameter;
+    ASSERT_EQ(parameter.Setup(m_request), VmErrorNone);
+    EXPECT_EQ(parameter.pickedGainR, 1);
+    ASSERT_EQ(parameter.Prepare(m_request), VmErrorNone);
+    EXPECT_EQ(parameter.pickedGainR, 2);
+}
+
 TEST_F(PreparedTables, ScaleTheExposureInStops)
 {
     const struct
