@@ -15,6 +15,9 @@ constexpr int longSide = 120;
 constexpr int shortestSide = 16; // of panoramas
 constexpr int oversampling = 2;  // the picture is made larger, as its place has slightly other proportions
 
+// In rows. A picture that is a pixel wide would otherwise fill the memory.
+constexpr double longestPicture = 32767;
+
 // Whether all of the picture is visible, or all but 1 %.
 bool IsWhole(int visible, int picture)
 {
@@ -92,7 +95,7 @@ void BmNavigatorPanel::UpdatePicture()
         return;
     m_source = source;
     const int width = size.width() * oversampling;
-    const double scale = double(width) / pixmap->GetWidth();
+    const double scale = std::min(double(width) / pixmap->GetWidth(), longestPicture / pixmap->GetHeight());
     m_maker.Make({m_pViewNavigator->GetDocument(),
                   pixmap,
                   {0, 0, pixmap->GetWidth(), pixmap->GetHeight()},

@@ -5,6 +5,7 @@
 
 #include <QTest>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 namespace {
 
@@ -83,6 +84,21 @@ TEST_F(NavigatorPanelThreads, HasThePictureInTheCornerOfTheView)
     }
     view.resize(500, 400);
     EXPECT_EQ(navigator.geometry().right(), 479);
+}
+
+TEST_F(NavigatorPanelThreads, ShowsAPictureThatIsOnePixelWideWithoutFillingTheMemory)
+{
+    const auto getPeak = [] { // in KB
+        rusage usage{};
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss;
+    };
+    ShowPixmap(1, 2'000'000, BF_RESOLUTION_FULL);
+    const long before = getPeak();
+    Show({0, 0, 1, 500});
+    EXPECT_TRUE(
+        WaitWithWindows([&] { return navigator.grab().toImage().pixelColor(8, 60) != QColor(Qt::black); }));
+    EXPECT_LT(getPeak(), before + 500'000);
 }
 
 TEST_F(NavigatorPanelThreads, ScrollsTheViewWithItsFrame)
