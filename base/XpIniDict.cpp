@@ -87,7 +87,10 @@ void XpIniDict::RenameChild(std::string_view key, const XpString& newKey)
 
 XpResult XpIniDict::LoadFromFile(const char* path)
 {
+    constexpr int64_t largestFile = 1 << 20; // settings take some 10 KB, and may come from anybody
     RemoveAll();
+    if (XpFile(XpString(path)).GetSize() > largestFile)
+        return XpErrIniLoad;
     return XpReadPropertyList(XpString(path), XpPropertyListKeys::Paths, *this);
 }
 

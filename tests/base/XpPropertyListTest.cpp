@@ -282,6 +282,9 @@ TEST(XpPropertyList, NamesTheReasonOfAFailure)
     EXPECT_EQ(root.LoadFromFile(folder / "missing.xml"), XpErrFileNotFound);
     EXPECT_EQ(root.LoadFromFile(folder.Write("text.xml", "no list")), XpErrIniLoad);
     EXPECT_EQ(root.LoadFromFile("/proc/self/mem"), XpErrFileRead); // as a failing disk
+    // Reading millions of entries could take minutes, and one inside the other more memory than there is.
+    EXPECT_EQ(root.LoadFromFile(folder.Write("long.xml", InPlist("<dict/>") + std::string(2 << 20, ' '))),
+              XpErrIniLoad);
     const XpResult result = root.SaveToFile(folder / "no folder/settings.xml");
     EXPECT_EQ(result >> 8, XpErrFile >> 8) << std::hex << result;
     EXPECT_FALSE(std::filesystem::exists((folder / "no folder").c_str()));
