@@ -109,6 +109,22 @@ std::string QuoteForShell(const std::string& path, std::string_view before)
     for (size_t i = 0; i < before.size(); ++i) {
         const char letter = before[i];
         const char end = ends.back();
+        if (letter == '`' && end != '\'') {
+            // A line of its own begins here, in which backslashes guard these letters.
+            const std::string_view guarded = end == '"' ? "\\$`\"" : "\\$`";
+            std::string line;
+            for (++i; i < before.size() && before[i] != '`'; ++i) {
+                if (before[i] == '\\' && i + 1 < before.size() && guarded.find(before[i + 1]) != guarded.npos)
+                    ++i;
+                line += before[i];
+            }
+            if (i < before.size())
+                continue; // it has ended before the path
+            std::string quoted;
+            for (const char each : QuoteForShell(path, line))
+                quoted += (each == '\\' || each == '`' ? "\\" : "") + std::string(1, each);
+            return quoted;
+        }
         if (letter == '\\' && end != '\'')
             ++i;
         else if (letter == end)

@@ -73,6 +73,7 @@ TEST_F(Desktop, StartsApplicationsAsTheyAskForIt)
         {R"(sh -c "a %f '%f' \\"$(b \\"%f\\")\\"")",
          {"sh", "-c",
           std::string("a '") + file + "' '" + file + "' \"$(b \"/a/100% \\\"new\\\"; ls.tif\")\""}},
+        {R"(sh -c "a \\"\\`b %f\\`\\"")", {"sh", "-c", std::string("a \"`b '") + file + "'`\""}},
     };
     for (const Case& c : cases) {
         const XpString entry =
