@@ -37,6 +37,16 @@ private:
         return XpGetExtension(name).CompareNoCase(m_extension) == 0 ? name : name + m_extension;
     }
 
+    // The folder may come from anybody, with a link that leads to one of the user's other files.
+    bool MayReplace(const XpString& path) const override
+    {
+        if (XpGetExtension(XpFollowLinks(path)).CompareNoCase(m_extension) == 0)
+            return NewFilePanel::MayReplace(path);
+        const XpString reason = BfFormatString("Errors/File/LeadsToOther/Target", XpGetFileName(path));
+        MessageDialogController(ToQString(reason), BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)._doModal();
+        return false;
+    }
+
     const char* const m_extension;
 };
 

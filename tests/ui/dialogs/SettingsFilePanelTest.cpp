@@ -7,6 +7,8 @@
 #include <QLineEdit>
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 namespace {
 
 class SettingsFilePanel : public testing::Test
@@ -40,6 +42,21 @@ TEST_F(SettingsFilePanel, AsksBeforeItReplacesAFile)
     });
     EXPECT_TRUE(RunSettingsFilePanel(&m_path, true, "Portrait v1.2"));
     EXPECT_EQ(m_path, m_home / "Luvara/Settings/Portrait v1.3.xml");
+}
+
+TEST_F(SettingsFilePanel, ReplacesNoOtherFileThroughALink)
+{
+    m_home.Write("Luvara/Settings/letter.txt", "");
+    ASSERT_EQ(symlink("letter.txt", m_home / "Luvara/Settings/Portrait.xml"), 0);
+    WhenOpen([](QDialog& panel) {
+        WhenOpen([](QDialog& message) {
+            EXPECT_EQ(GetButtonTexts(message), QStringList("OK")) << "a question, and no refusal";
+            WhenOpen([](QDialog& panelAgain) { panelAgain.reject(); });
+            message.reject();
+        });
+        panel.accept();
+    });
+    EXPECT_FALSE(RunSettingsFilePanel(&m_path, true, "Portrait"));
 }
 
 TEST_F(SettingsFilePanel, OpensAFileByTheNameUnderWhichItWasSaved)
