@@ -14,6 +14,7 @@
 namespace {
 
 constexpr size_t deepest = 200;
+constexpr int mostTabs = 5; // before a line
 
 constexpr std::string_view head = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
                                   "<!DOCTYPE plist PUBLIC \"-//Apple//DTD PLIST 1.0//EN\" "
@@ -422,7 +423,7 @@ private:
 
     void Line(int depth, std::string_view text)
     {
-        m_out.append(depth, '\t');
+        m_out.append(std::min(depth, mostTabs), '\t');
         m_out += text;
         m_out += '\n';
     }

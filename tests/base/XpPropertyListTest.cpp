@@ -4,6 +4,7 @@
 #include "ScratchFolder.h"
 #include "XpIniValues.h"
 #include "XpPasteboard.h"
+#include "XpPropertyList.h"
 #include "XpString.h"
 #include "XpUserDefaults.h"
 
@@ -273,6 +274,19 @@ TEST(XpPropertyList, RefusesHostileFiles)
     EXPECT_EQ(
         Load(root, InPlist("<dict><key>a</key><array/><key>a/-1</key><dict>" + good + "</dict></dict>")),
         XpErrIniNotFound);
+}
+
+// Otherwise a label file of 100 MB, which may come from anybody, would be written as several GB.
+TEST(XpPropertyList, StaysShortWhenItIsDeep)
+{
+    std::string list = "<true/>";
+    for (int i = 0; i < 150; ++i)
+        list = "<array>" + list + "</array>";
+    for (int i = 0; i < 1000; ++i)
+        list.insert(list.find("<true/>"), "<true/>");
+    XpIniDict root;
+    ASSERT_EQ(Load(root, InPlist("<dict><key>a</key>" + list + "</dict>")), XpOK);
+    EXPECT_LT(XpWritePropertyList(root).size(), 2 * list.size());
 }
 
 TEST(XpPropertyList, NamesTheReasonOfAFailure)
