@@ -26,6 +26,7 @@ constexpr const char* lastLookKey = "/";
 constexpr const char* hashKey = "//";
 constexpr const char* fromHereKey = "///";
 constexpr size_t largestFile = 256 << 20; // some 500,000 pictures
+constexpr int mostEntries = 1'000'000;    // whole ones of so many pictures would need a larger file
 
 template <class Number>
 Number ReadNumber(const XpIniDict& entry, const char* key)
@@ -237,6 +238,10 @@ XpResult BcLabelFile::Read(bool wasThere)
         return XpErrFileNotSupported;
     if (result == XpOK)
         result = XpReadPropertyList(file, XpPropertyListKeys::Plain, m_entries);
+    if (m_entries.GetSize() > mostEntries) {
+        m_entries.RemoveAll();
+        result = XpErrIniLoad;
+    }
     m_isDamaged = result == XpErrIniLoad && !isAside;
     m_hash = HashText(XpWritePropertyList(m_entries));
     if (const XpString memory = GetMemoryPath(); XpIsFile(memory))

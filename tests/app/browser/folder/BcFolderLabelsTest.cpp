@@ -571,6 +571,17 @@ TEST(FolderLabels, OfAProgramThatKnowsOnlyNamesCountInDoubt)
     EXPECT_EQ(label.rate * 10 + label.color, 15);
 }
 
+// All of them would take many times the memory that the file takes.
+TEST(FolderLabels, AreNotReadFromMillionsOfEntries)
+{
+    const ScratchFolder folder;
+    std::string entries;
+    for (int i = 0; i <= 1'000'000; ++i)
+        entries += "<key>" + std::to_string(i) + "</key><true/>";
+    folder.Write("QMXLabelInfo.xml", "<plist><dict>" + entries + "</dict></plist>");
+    EXPECT_EQ(BcLabelFile(folder.GetPath()).Read(), XpErrIniLoad);
+}
+
 // A copy got the name of its original, which is in the trash.
 TEST(FolderLabels, StayAwayWhenTheUserTakesThemAway)
 {
