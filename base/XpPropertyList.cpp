@@ -4,12 +4,12 @@
 #include "XpFileQueries.h"
 #include "XpIniValues.h"
 
-#include <array>
 #include <charconv>
 #include <cstdio>
 #include <expat.h>
 #include <optional>
 #include <system_error>
+#include <vector>
 
 namespace {
 
@@ -149,7 +149,9 @@ public:
 
     XpResult Read(XpAbstractFile& file)
     {
-        std::array<char, 65536> block;
+        // Some versions of the parser read an unfinished tag or comment from its start again with each block.
+        // So blocks become longer.
+        std::vector<char> block(65536);
         for (bool isLast = false; !isLast && m_result == XpOK;) {
             int64_t count = 0;
             const XpResult read = file.Read(block.data(), block.size(), &count);
@@ -161,6 +163,8 @@ public:
             if (XML_Parse(m_parser.get(), block.data(), int(count), isLast) != XML_STATUS_OK &&
                 m_result == XpOK)
                 m_result = XpErrIniLoad;
+            if (!isLast)
+                block.resize(2 * block.size());
         }
         if (m_result == XpOK && !m_isComplete)
             m_result = XpErrIniLoad;

@@ -276,6 +276,26 @@ TEST(XpPropertyList, RefusesHostileFiles)
         XpErrIniNotFound);
 }
 
+// Some versions of the parser read a long comment from its start again with each part.
+TEST(XpPropertyList, IsReadInFewParts)
+{
+    struct File : XpMemoryFile
+    {
+        using XpMemoryFile::XpMemoryFile;
+        XpResult Read(void* buffer, int64_t length, int64_t* count) override
+        {
+            ++parts;
+            return XpMemoryFile::Read(buffer, length, count);
+        }
+        int parts = 0;
+    };
+    std::string xml = InPlist("<!--" + std::string(10 << 20, ' ') + "--><dict/>");
+    File file(xml.data(), int64_t(xml.size()), false);
+    XpIniDict root;
+    EXPECT_EQ(root.LoadFromData(file), XpOK);
+    EXPECT_LT(file.parts, 10);
+}
+
 // Otherwise a label file of 100 MB, which may come from anybody, would be written as several GB.
 TEST(XpPropertyList, StaysShortWhenItIsDeep)
 {
