@@ -148,7 +148,7 @@ bool XpIsFileWritable(const XpString& path)
 {
     if (!XpIsFile(path))
         return XpIsDirectoryWritable(XpGetDirectory(path));
-    if (IsOnCamera(path))
+    if (IsOnCamera(path) || XpIsPipeOrDevice(path)) // opening a pipe may never end
         return access(path, W_OK) == 0;
     // On a WebDAV server, no file can be opened to append to it (EOPNOTSUPP), and only the server knows
     // whether it's protected.

@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 TEST(BfPictureFile, TakesQualitiesFromTheTable)
 {
@@ -29,6 +30,7 @@ TEST(BfPictureFile, ReplacesNoPictureOfAnotherKindThroughALink)
         (void)folder.Write(name, "picture");
     const std::vector<uint8_t> jpeg = EncodeJpeg({1, 2, 3}, 1, 1, 90);
     (void)folder.Write("0001", std::string(jpeg.begin(), jpeg.end()));
+    ASSERT_EQ(mkfifo(folder / "pipe.JPG", 0600), 0); // nobody ever reads from it
     const struct
     {
         const char* link;
@@ -41,6 +43,7 @@ TEST(BfPictureFile, ReplacesNoPictureOfAnotherKindThroughALink)
         {"c.JPG", "gone.KT2", XpOK}, // the link itself is replaced
         {"d.JPG", ".bashrc", XpErrFileExists},
         {"e.JPG", "0001", XpOK},
+        {"f.JPG", "pipe.JPG", XpOK},
     };
     for (const auto& [link, file, expected] : cases) {
         std::filesystem::create_symlink(file, (folder / link).c_str());
