@@ -238,8 +238,9 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     const int64_t rowBytes = int64_t{layout->samples} * layout->width * (layout->bits / 8);
     if (int64_t{layout->width} * layout->height > large && stripBytes / rowBytes * 16 < layout->height)
         return XpErrFileEndOfFile;
-    // With strips that share their bytes, a small file could hold a picture that takes hours to read.
-    return stripBytes > 2 * fileSize ? XpErrImageUnsupported : XpOK;
+    // With strips that share their bytes, a small file could hold a picture that takes hours to read. It may
+    // have a hole of terabytes, but strips begin in the first 4 GB, and are no longer than that.
+    return stripBytes > 2 * std::min<int64_t>(fileSize, UINT32_MAX) ? XpErrImageUnsupported : XpOK;
 }
 
 // Some programs write no lengths of strips, or too short ones: a strip then goes on to the next one, or to

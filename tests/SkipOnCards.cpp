@@ -68,7 +68,8 @@ const Need needs[] = {
       "XpChosenFile.IsThereUntilAnotherFolderTakesItsPlace",
       "XpFinderTransfer.ReplacesOnlyItemsOfTheSameName"}},
     {"files with holes",
-     {"XpFile.ReachesBeyondFourGigabytes", "XpTiffTagManager.LeavesOutAValueThatWouldFillTheMemory"}},
+     {"XpFile.ReachesBeyondFourGigabytes", "XpImageIoTiff.RefusesASmallFileThatTakesHours",
+      "XpTiffTagManager.LeavesOutAValueThatWouldFillTheMemory"}},
     {"names with colons or without a coding",
      {"LabelInfo.StayWithOddNames", "ListFolderFiles.GivesThePicturesByName"}},
     // Without such dates, the program never uses what it remembers of the pictures in a folder.

@@ -12,6 +12,7 @@
 #include "XpSrgbConversion.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -355,15 +356,21 @@ TEST(XpImageIoTiff, TellsThatOnlyItsSmallCopyHasArrived)
 
 TEST(XpImageIoTiff, RefusesASmallFileThatTakesHours)
 {
-    // Many strips share their bytes.
-    const auto setStrips = [](TagSet& tags) {
-        tags.Set(278, TagType::Long, {1});
-        tags.Set(279, TagType::Long, std::vector<int64_t>(200, 100));
-    };
-    FileOf file(Picture{.size = {2, 200}, .strips = 200}.Write(std::vector<unsigned char>(100), setStrips));
-    XpImageIoTiff codec;
-    EXPECT_FALSE(codec.Load(&file, 0, 1, nullptr, true, true));
-    EXPECT_EQ(codec.GetLastError(), XpErrImageUnsupported);
+    const ScratchFolder folder;
+    // Many strips share their bytes, in the second file those of a hole.
+    for (const auto& [stripLength, hole] : {std::pair<int64_t, off_t>{100, 0}, {1 << 30, off_t{1} << 40}}) {
+        const auto setStrips = [&](TagSet& tags) {
+            tags.Set(278, TagType::Long, {1});
+            tags.Set(279, TagType::Long, std::vector<int64_t>(200, stripLength));
+        };
+        const std::string bytes =
+            Picture{.size = {2, 200}, .strips = 200}.Write(std::vector<unsigned char>(100), setStrips);
+        const XpString path = folder.Write("a.tif", bytes);
+        ASSERT_EQ(truncate(path, off_t(bytes.size()) + hole), 0);
+        XpImageIoTiff codec;
+        EXPECT_FALSE(codec.Load(path, 1, nullptr, true, true)) << hole;
+        EXPECT_EQ(codec.GetLastError(), XpErrImageUnsupported) << hole;
+    }
 }
 
 TEST(XpImageIoTiff, TurnsScalesAndConverts)
