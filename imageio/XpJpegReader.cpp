@@ -21,6 +21,10 @@ constexpr int64_t largestMemory = int64_t{2} << 30;
 // The library needs ever longer for each segment that it keeps. A profile has at most 255.
 constexpr int mostSegments = 10000;
 
+// A small archive can hold a file with terabytes of zeros, in which the library would look for the next
+// marker for hours. The file ends here after 64 MB of them: not even the largest white picture has so many.
+constexpr int mostEmptyBlocks = 1024;
+
 // A file of some hundred bytes can hold a picture that takes gigabytes: in the library, when it has several
 // scans, or in the caller's pixmap, when it is not made smaller. Pictures above this size wait for each
 // other, or a folder of them would fill the memory.
@@ -86,7 +90,10 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         if (const XpResult result = file->Read(buffer.data(), buffer.size(), &count);
             result != XpOK && result != XpErrFileEndOfFile)
             throw result;
-        if (count > 0) {
+        const bool isEmpty =
+            std::all_of(buffer.begin(), buffer.begin() + count, [](JOCTET b) { return b == 0; });
+        emptyBlocks = isEmpty ? emptyBlocks + 1 : 0;
+        if (count > 0 && emptyBlocks < mostEmptyBlocks) {
             source.next_input_byte = buffer.data();
             source.bytes_in_buffer = size_t(count);
         } else {
@@ -169,6 +176,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
     void (*const report)(j_common_ptr, int) = errors.emit_message; // the library's own
     bool isIncomplete = false;
     int segmentCount = 0; // of those that only other programs understand, and of profiles
+    int emptyBlocks = 0;  // how many of the last ones hold only zeros
     std::optional<XpInkColors> inks;
     bool isInverted = false;                 // 0 is full ink
     std::array<unsigned char, 256> levels{}; // the sRGB level for each level of a grey picture

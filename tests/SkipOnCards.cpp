@@ -69,7 +69,7 @@ const Need needs[] = {
       "XpFinderTransfer.ReplacesOnlyItemsOfTheSameName"}},
     {"files with holes",
      {"XpFile.ReachesBeyondFourGigabytes", "XpImageIoTiff.RefusesASmallFileThatTakesHours",
-      "XpTiffTagManager.LeavesOutAValueThatWouldFillTheMemory"}},
+      "XpJpeg.ReadsNoTerabytesOfZeros", "XpTiffTagManager.LeavesOutAValueThatWouldFillTheMemory"}},
     {"names with colons or without a coding",
      {"LabelInfo.StayWithOddNames", "ListFolderFiles.GivesThePicturesByName"}},
     // Without such dates, the program never uses what it remembers of the pictures in a folder.

@@ -14,6 +14,7 @@
 #include <optional>
 #include <string>
 #include <thread>
+#include <unistd.h>
 
 #include <chrono>
 #include <jpeglib.h>
@@ -159,6 +160,15 @@ TEST(XpJpeg, WritesPicturesOfEveryLengthToDisk)
         EXPECT_EQ(Encode(&file, XpJpegInput::RGBX, "abcd", segment), XpOK) << length;
         EXPECT_EQ(file.GetSize(), length);
     }
+}
+
+TEST(XpJpeg, ReadsNoTerabytesOfZeros)
+{
+    const ScratchFolder folder;
+    XpFile file(folder.Write("a.jpg", "\xFF\xD8"));
+    ASSERT_EQ(truncate(file.GetFullPath(), off_t{1} << 40), 0);
+    ASSERT_EQ(file.Open(XpOpenRead), XpOK);
+    EXPECT_EQ(XpJpegReader(&file).ReadHeader(), XpErrImageUnsupported);
 }
 
 TEST(XpJpeg, TellsWhyNothingWasWritten)
