@@ -8,6 +8,10 @@ namespace {
 // XMP, captions (IPTC), the resources and layers of editors, colour profiles, the records of cameras.
 constexpr uint16_t blocks[] = {700, 33723, 34377, 34675, 37500, 37724};
 
+// As much as the tags of a JPEG file can hold. In a TIFF file, the name of the camera may have 60 MB, and the
+// window would need minutes to show it.
+constexpr size_t longestText = 65535;
+
 } // namespace
 
 XpTiffTagData::XpTiffTagData(uint16_t tag, XpTiffTagType type, uint32_t count) : m_tag(tag), m_type(type)
@@ -44,14 +48,12 @@ XpString XpTiffTagData::ToString(uint32_t index) const
     const auto value = [&]<class T>(T) { return reinterpret_cast<const T*>(m_values.data())[index]; };
     switch (m_type) {
     case XpTiffTagAscii:
-    case XpTiffTagUtf8: {
+    case XpTiffTagUtf8:
+    case XpTiffTagUndefined: {
         const std::string_view characters(reinterpret_cast<const char*>(m_values.data()));
-        text = XpString(characters.substr(0, 255));
+        text = XpString(characters.substr(0, m_type == XpTiffTagUndefined ? longestText : 255));
         break;
     }
-    case XpTiffTagUndefined:
-        text = reinterpret_cast<const char*>(m_values.data());
-        break;
     case XpTiffTagRational:
         text.Format("%u/%u", value(XpTiffRational{}).numerator, value(XpTiffRational{}).denominator);
         break;

@@ -56,7 +56,8 @@ public:
     int64_t GetPlace() const { return m_place; }
     void SetPlace(int64_t place) { m_place = place; }
 
-    // One value as a text. ASCII and UNDEFINED tags give all text up to a zero, ASCII at most 255 bytes.
+    // One value as a text. ASCII and UNDEFINED tags give all text up to a zero, ASCII at most 255 bytes and
+    // UNDEFINED at most 64 KB.
     XpString ToString(uint32_t index = 0) const;
     virtual std::unique_ptr<XpTiffTagData> Clone() const;
 

@@ -58,6 +58,7 @@ TEST(XpTiffTagTexts, SpeaksThePhotographersLanguage)
         uint16_t tag;
         const char* text;
     };
+    static const std::string endless(100'000, 'A');
     const Case exifCases[] = {
         {[](auto& e) { e.SetRational(33434, 1, 250); }, 33434, "1/250 s"},
         {[](auto& e) { e.SetRational(33434, 10, 13); }, 37377, "1/1.3 s"},
@@ -79,6 +80,7 @@ TEST(XpTiffTagTexts, SpeaksThePhotographersLanguage)
         {[](auto& e) { e.SetShort(41989, 0); }, 41989, ""},
         {[](auto& e) { e.SetShort(37383, 5); }, 37383, "Whole field"},
         {[](auto& e) { e.SetShort(37383, 77); }, 37383, "Unknown"},
+        {[](auto& e) { e.SetUndefined(42036, endless.data(), 100'000); }, 42036, &endless[100'000 - 65535]},
     };
     const Case makerCases[] = {
         {[](auto& m) { m.SetLong(0xB021, 5500); }, 0xB021, "5500K"},
