@@ -264,7 +264,7 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
             continue; // something else that another program keeps here
         BcLabel& label = labels.emplace_back();
         label.key = key;
-        label.picture = ReadPicture(key, *entry);
+        label.picture = ReadPicture(key, *entry).ForOthers(); // the rest could only be wrong here
         const XpIniElement* here = m_memory.GetChild(key.GetView());
         if (!here)
             here = m_memory.GetChild(label.picture.name.GetView());

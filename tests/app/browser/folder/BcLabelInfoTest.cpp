@@ -699,6 +699,22 @@ TEST_F(LabelInfo, OfEarlierVersionsAndOtherProgramsAreRead)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 34) << "the picture is known since then";
 }
 
+// Somebody has sent the folder with its label file.
+TEST_F(LabelInfo, FollowTheirPicturesWhateverTheLabelFileSaysOfArrivals)
+{
+    const XpString path = m_folder.Write("1.JPG", MakeJpeg(10, "1"));
+    m_folder.Write("QMXLabelInfo.xml",
+                   "<plist><dict><key>2.JPG</key><dict><key>Rate</key><integer>5</integer><key>Size</key>"
+                   "<integer>5</integer><key>Seen</key><integer>9223372036854775807</integer></dict></dict>"
+                   "</plist>");
+    EXPECT_EQ(ReadLabel(path), -1);
+    GiveLabel(path, 5, 4);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    m_folder.Write("4.JPG", ReadWholeFile(path)); // as when it is brought back from another disk
+    fs::remove(path.c_str());
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 54);
+}
+
 TEST_F(LabelInfo, GoOnWithThePictureInAnotherFile)
 {
     GiveLabel(m_folder / "1.JPG", 4, 1);
