@@ -114,7 +114,7 @@ XpResult XpIniDict::SaveToFile(const char* path) const
 XpResult XpIniDict::SaveOverDamagedFile(const char* path) const
 {
     XpString copy = XpString(path) + ".damaged";
-    for (int number = 2; XpIsFile(copy); ++number)
+    for (int number = 2; XpIsFile(copy) || XpIsDirectory(copy) || XpIsLink(copy); ++number)
         copy.Format("%s.damaged%d", path, number);
     XpResult result = XpCopyPath(path, copy);
     if (result != XpOK)

@@ -382,7 +382,7 @@ XpResult BcLabelFile::MakeRoom(std::vector<BcLabel>* labels)
     for (const BcLabel* const label : missing)
         former.TakeChild(label->key, m_entries);
     XpString path = m_path + ".old";
-    for (int number = 2; XpIsFile(path); ++number)
+    for (int number = 2; XpIsFile(path) || XpIsDirectory(path) || XpIsLink(path); ++number)
         path.Format("%s.old%d", m_path.c_str(), number);
     if (const XpResult result = former.SaveToFile(path))
         return result;

@@ -927,9 +927,12 @@ TEST_F(LabelInfo, TellOnceWhereADamagedFileIsKept)
     m_labels.Open(m_folder.GetPath());
     EXPECT_EQ(CountMessages(log), 1);
     notifications.Stop();
+    // Whoever has sent the folder may have put these there.
+    fs::create_symlink("nowhere", (m_file + ".damaged").c_str());
+    fs::create_directory((m_file + ".damaged2").c_str());
     GiveLabel(m_folder / "2.JPG", 2, 1);
     EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 21);
-    EXPECT_EQ(ReadWholeFile(m_file + ".damaged"), "<plist><dict><key>1.JPG</key>");
+    EXPECT_EQ(ReadWholeFile(m_file + ".damaged3"), "<plist><dict><key>1.JPG</key>");
 }
 
 // On a server, a connection that is lost during a save leaves the label file under another name. Here that
@@ -1036,6 +1039,9 @@ TEST_F(LabelInfo, OfPicturesThatAreMissingLongestMakeRoomForOthers)
         content += entry;
     }
     m_folder.Write("QMXLabelInfo.xml", content + "</dict></plist>");
+    // Whoever has sent the folder may have put these there.
+    fs::create_symlink("nowhere", (m_file + ".old").c_str());
+    fs::create_directory((m_file + ".old2").c_str());
     BcLabelFile file(m_folder.GetPath(), "", 1000);
     EXPECT_EQ(file.Read(), XpOK);
     std::vector<BcLabel> labels = file.GetLabels();
@@ -1043,7 +1049,7 @@ TEST_F(LabelInfo, OfPicturesThatAreMissingLongestMakeRoomForOthers)
     EXPECT_EQ(CountMessages(log), 1);
     notifications.Stop();
     const std::string kept = ReadWholeFile(m_file);
-    const std::string old = ReadWholeFile(m_file + ".old");
+    const std::string old = ReadWholeFile(m_file + ".old3");
     for (const char* const key : {"<key>10.JPG/1<", "<key>14.JPG/1<"})
         EXPECT_TRUE(old.find(key) != old.npos && kept.find(key) == kept.npos) << key;
     for (const char* const key : {"<key>1.JPG<", "<key>15.JPG/1<"})
