@@ -23,6 +23,10 @@ namespace {
 // How many items ReadNext puts before the wanted one: half of the first screen.
 constexpr ptrdiff_t countBeforeAwaited = 50;
 
+// In bytes: file names on memory cards may have 765. A damaged name of a camera may have 64 KB, and a folder
+// thousands of them.
+constexpr xpint32 longestText = 1000;
+
 void LookAtFile(BcThumbnailItem& item)
 {
     const std::optional<XpFileFacts> file = XpGetFileFacts(item.GetPath());
@@ -101,7 +105,7 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
     auto properties = std::make_shared<BcProperties>();
     properties->Reserve(std::size(BcProperties::names));
     for (const char* name : BcProperties::names)
-        properties->Add(name, texts[name]);
+        properties->Add(name, texts[name].Left(longestText));
     item.SetProperties(std::move(properties));
 }
 

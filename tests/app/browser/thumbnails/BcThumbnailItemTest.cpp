@@ -251,6 +251,7 @@ TEST_F(ThumbnailItem, HasTheBestDateThatIsKnown)
         tags.Clear();
         XpTiffTagIFD& ifd = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
         ifd.SetAscii(306, dateTime);
+        ifd.SetUndefined(272, std::string(60000, 'A').data(), 60000);
         auto exif = std::make_unique<XpTiffTagDataIFD>(uint16_t{34665});
         exif->AddIFD(std::make_unique<XpTiffTagIFD>())->SetAscii(36867, taken);
         ifd.AddTag(std::move(exif));
@@ -270,6 +271,7 @@ TEST_F(ThumbnailItem, HasTheBestDateThatIsKnown)
         ASSERT_EQ(utime(item->GetPath(), &changed), 0);
         CBcThumbnailPropertyLoader::LoadItemProperties(*item);
         EXPECT_EQ(item->GetDateTaken().GetYear(), year);
+        EXPECT_LT(item->GetProperty("Model Name").GetLength(), 2000) << "a folder may have thousands of them";
     }
 }
 
