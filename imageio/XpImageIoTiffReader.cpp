@@ -211,10 +211,14 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     constexpr uint32_t longest = std::numeric_limits<xpint32>::max();
     if (layout->width == 0 || layout->width > longest || layout->height == 0 || layout->height > longest)
         return XpErrImageUnsupported;
+    // Their places take many times the memory that they have in the file, and the disk may even hold none.
+    constexpr uint64_t mostStrips = 4'000'000;
+    const uint64_t strips = (uint64_t{layout->height} + rowsPerStrip - 1) / rowsPerStrip;
+    if (strips > mostStrips)
+        return XpErrImageUnsupported;
     std::vector<uint32_t> lengths;
     if (ReadIntegerArrayTag(ifd, TAG_STRIP_OFFSETS, &layout->stripOffsets) != XpOK)
         return XpErrImageTagMissing;
-    const uint64_t strips = (uint64_t{layout->height} + rowsPerStrip - 1) / rowsPerStrip;
     if (layout->stripOffsets.size() != strips)
         return XpErrImageUnsupported;
     if (ReadIntegerArrayTag(ifd, TAG_STRIP_LENGTHS, &lengths) != XpOK)

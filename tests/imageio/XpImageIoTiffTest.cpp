@@ -373,6 +373,17 @@ TEST(XpImageIoTiff, RefusesASmallFileThatTakesHours)
     }
 }
 
+TEST(XpImageIoTiff, RefusesMillionsOfStrips)
+{
+    constexpr xpint32 rows = 4'000'001;
+    const Picture tall{.size = {1, rows}, .samples = 1, .photometric = 1, .strips = rows, .stripBytes = 1};
+    FileOf file(tall.Write(std::vector<unsigned char>(rows), [](TagSet& tags) {
+        tags.Set(278, TagType::Short, {1});
+        tags.Set(279, TagType::Byte, std::vector<int64_t>(rows, 1));
+    }));
+    EXPECT_EQ(XpImageIoTiff().CheckLayout(&file, 0, nullptr, nullptr), XpErrImageUnsupported);
+}
+
 TEST(XpImageIoTiff, TurnsScalesAndConverts)
 {
     const std::string quarters = MakeQuarters({40, 20});
