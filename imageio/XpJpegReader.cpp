@@ -26,9 +26,10 @@ constexpr int mostSegments = 10000;
 constexpr int mostEmptyBlocks = 1024;
 
 // A file of some hundred bytes can hold a picture that takes gigabytes: in the library, when it has several
-// scans, or in the caller's pixmap, when it is not made smaller. Pictures above this size wait for each
+// scans, or in the caller's pixmap, when it is not made smaller. Pictures above these sizes wait for each
 // other, or a folder of them would fill the memory.
 constexpr int64_t largestTogether = 100'000'000; // pixels
+constexpr int64_t mostSamples = 250'000'000;     // of two bytes each in the library, of all colours together
 std::mutex largeDecoding;
 
 } // namespace
@@ -228,8 +229,12 @@ XpResult XpJpegReader::Start(XpJpegPixels pixels, xpint32 divisor)
             m_decoder->do_block_smoothing = FALSE;
         }
         const int64_t area = int64_t{m_decoder->image_width} * m_decoder->image_height;
-        const int reduction = jpeg_has_multiple_scans(m_decoder.get()) ? 1 : divisor * divisor;
-        if (area / reduction > largestTogether)
+        const bool isKept = jpeg_has_multiple_scans(m_decoder.get());
+        int64_t samples = 0;
+        for (int i = 0; isKept && i < m_decoder->num_components; ++i)
+            samples += int64_t{DCTSIZE2} * m_decoder->comp_info[i].width_in_blocks *
+                       m_decoder->comp_info[i].height_in_blocks;
+        if (area / (isKept ? 1 : divisor * divisor) > largestTogether || samples > mostSamples)
             m_decoder->turn = std::unique_lock(largeDecoding);
         jpeg_start_decompress(m_decoder.get());
     });

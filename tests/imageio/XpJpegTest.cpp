@@ -237,25 +237,29 @@ TEST(XpJpeg, ReadsASmallFileOfManySegmentsAtOnce)
 
 TEST(XpJpegThreads, DecodeOnePictureAtATimeThatFillsTheMemory)
 {
-    // The header of 11000 x 11000 pixels in several scans, and nothing else.
-    std::string bytes("\xFF\xD8\xFF\xC2\0\x11\x08\x2A\xF8\x2A\xF8\3\1\x11\0\2\x11\0\3\x11\0"
-                      "\xFF\xDA\0\x0C\3\1\0\2\0\3\0\0\0\0"sv);
-    const auto start = [](XpJpegReader& reader) {
-        EXPECT_EQ(reader.ReadHeader(), XpOK);
-        EXPECT_EQ(reader.Start(XpJpegPixels::RGB), XpErrImageUnsupported);
-    };
-    XpMemoryFile file(bytes.data(), int64_t(bytes.size()), false);
-    std::optional<XpJpegReader> first(&file);
-    start(*first);
-    std::atomic<bool> isSecondStarted = false;
-    std::thread other([&] {
-        XpMemoryFile sameFile(bytes.data(), int64_t(bytes.size()), false);
-        XpJpegReader second(&sameFile);
-        start(second);
-        isSecondStarted = true;
-    });
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    EXPECT_FALSE(isSecondStarted);
-    first.reset();
-    other.join();
+    // The headers of 11000 x 11000 pixels, and of 8000 x 8000 in inks, in several scans, and nothing else.
+    for (std::string bytes :
+         {std::string("\xFF\xD8\xFF\xC2\0\x11\x08\x2A\xF8\x2A\xF8\3\1\x11\0\2\x11\0\3\x11\0"
+                      "\xFF\xDA\0\x0C\3\1\0\2\0\3\0\0\0\0"sv),
+          std::string("\xFF\xD8\xFF\xC2\0\x14\x08\x1F\x40\x1F\x40\4\1\x11\0\2\x11\0\3\x11\0\4\x11\0"
+                      "\xFF\xDA\0\x0E\4\1\0\2\0\3\0\4\0\0\0\0"sv)}) {
+        const auto start = [](XpJpegReader& reader) {
+            EXPECT_EQ(reader.ReadHeader(), XpOK);
+            EXPECT_EQ(reader.Start(XpJpegPixels::RGB), XpErrImageUnsupported);
+        };
+        XpMemoryFile file(bytes.data(), int64_t(bytes.size()), false);
+        std::optional<XpJpegReader> first(&file);
+        start(*first);
+        std::atomic<bool> isSecondStarted = false;
+        std::thread other([&] {
+            XpMemoryFile sameFile(bytes.data(), int64_t(bytes.size()), false);
+            XpJpegReader second(&sameFile);
+            start(second);
+            isSecondStarted = true;
+        });
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        EXPECT_FALSE(isSecondStarted);
+        first.reset();
+        other.join();
+    }
 }
