@@ -242,6 +242,10 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     const int64_t rowBytes = int64_t{layout->samples} * layout->width * (layout->bits / 8);
     if (int64_t{layout->width} * layout->height > large && stripBytes / rowBytes * 16 < layout->height)
         return XpErrFileEndOfFile;
+    // A single row or column of more pixels takes gigabytes until it's made smaller.
+    constexpr uint32_t longestSide = 10'000'000;
+    if (std::max(layout->width, layout->height) > longestSide)
+        return XpErrImageUnsupported;
     // With strips that share their bytes, a small file could hold a picture that takes hours to read. It may
     // have a hole of terabytes, but strips begin in the first 4 GB, and are no longer than that.
     return stripBytes > 2 * std::min<int64_t>(fileSize, UINT32_MAX) ? XpErrImageUnsupported : XpOK;

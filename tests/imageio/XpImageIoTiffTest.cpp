@@ -195,6 +195,13 @@ TEST(XpImageIoTiff, RefusesWhatItCannotDecode)
              tags.Set(278, TagType::Long, {134'000'000});
          },
          XpErrFileEndOfFile},
+        {"a column of many millions",
+         [](TagSet& tags) {
+             tags.Set(256, TagType::Long, {1});
+             tags.Set(257, TagType::Long, {11'000'000});
+             tags.Set(278, TagType::Long, {11'000'000});
+         },
+         XpErrImageUnsupported},
     };
     for (const Case& c : cases) {
         FileOf file(Picture{}.Write({1, 2, 3, 4, 5, 6}, c.change));
