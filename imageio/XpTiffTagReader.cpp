@@ -17,7 +17,7 @@ constexpr int64_t entrySize = 12;
 // All directories and values together may take twice the size of the file, within these limits. Small files
 // need more when a damaged directory names many more entries than it has: the first ones still count.
 constexpr int64_t leastBytes = 65536;
-constexpr int64_t mostBytes = 256 << 20;
+constexpr int64_t mostBytes = 128 << 20; // several files are read at once
 // Larger values aren't read, since nobody asks for them: previews have some megabytes.
 constexpr int64_t largestValue = 64 << 20;
 

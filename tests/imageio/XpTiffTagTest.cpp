@@ -415,6 +415,17 @@ TEST(XpTiffTagManager, LeavesOutAValueThatWouldFillTheMemory)
     ASSERT_TRUE(tags.Load(&file, XpTiffTagKindExif));
     EXPECT_FALSE(tags.GetIFD(0)->HasTag(270));
     EXPECT_EQ(tags.GetIFD(0)->GetShort(274), 6);
+
+    // Four values of 60 MB each, which would fill it when several files are read at once.
+    std::string bytes("II*\0\10\0\0\0\4\0", 10);
+    for (const char tag : {'a', 'b', 'c', 'd'})
+        bytes += tag + std::string("\0\7\0\0\0\xC0\3\x64\0\0\0", 11);
+    const XpString several = folder.Write("b.tif", bytes);
+    std::filesystem::resize_file(several.c_str(), uintmax_t{2} << 30);
+    XpFile other(several);
+    ASSERT_EQ(other.Open(XpOpenRead), XpOK);
+    ASSERT_TRUE(tags.Load(&other, XpTiffTagKindExif));
+    EXPECT_EQ(tags.GetIFD(0)->GetTagCount(), 2);
 }
 
 TEST(XpTiffTagManager, WritesDamagedMakerNotesInTheSizeItTells)
