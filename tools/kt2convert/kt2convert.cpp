@@ -42,6 +42,13 @@ bool Run(const std::vector<Step>& steps)
     return true;
 }
 
+// The folder may come from anybody, with a link that leads to one of the user's other files, or to a device.
+bool LeadsToOtherKind(const XpString& destination)
+{
+    const XpString kind = XpGetExtension(destination); // "/dev/stdout" has none
+    return !kind.IsEmpty() && kind.CompareNoCase(XpGetExtension(XpFollowLinks(destination))) != 0;
+}
+
 bool CanWrite(const XpString& destination)
 {
     const XpString folder = XpGetDirectory(XpFollowLinks(destination));
@@ -84,7 +91,7 @@ int main(int argc, char* argv[])
     const bool isFile = !XpIsPipeOrDevice(destinationPath);
     XpTempFile converted;
     // The destination must not be the source, even under another name: that may be the only original.
-    if (XpIsSamePath(sourcePath, destinationPath) ||
+    if (XpIsSamePath(sourcePath, destinationPath) || LeadsToOtherKind(destinationPath) ||
         (isFile && (!CanWrite(destinationPath) || converted.CreateInMemory() != XpOK)) ||
         converter.OpenDestination(isFile ? converted.GetPath().c_str() : destinationPath) !=
             quor_velmic::WriterDone) {

@@ -218,6 +218,21 @@ TEST_F(Kt2Convert, NeverWritesOverItsSource)
     }
 }
 
+TEST_F(Kt2Convert, WritesOnlyRawFilesThroughALink)
+{
+    Save(FirstGenerationFile::Small(), "small.pnx");
+    m_folder.Write(".profile", "settings");
+    m_folder.Write("old.kt2", "raw");
+    std::filesystem::create_symlink(".profile", Path("new.kt2"));
+    std::filesystem::create_symlink("/dev/full", Path("disk.kt2"));
+    std::filesystem::create_symlink("old.kt2", Path("link.KT2"));
+    for (const char* destination : {"new.kt2", "disk.kt2"})
+        EXPECT_EQ(Convert(std::string("small.pnx ") + destination).output, "+++E401D+C") << destination;
+    EXPECT_TRUE(ReadWholeFile(Path(".profile").c_str()) == "settings");
+    EXPECT_EQ(Convert("small.pnx link.KT2").status, 0);
+    EXPECT_EQ(std::filesystem::file_size(Path("old.kt2")), convertedSize);
+}
+
 // Started by a service, it has no streams: what it says must not land in the picture.
 TEST_F(Kt2Convert, SaysNothingIntoTheNewFile)
 {
