@@ -497,7 +497,10 @@ TEST_F(GridThreads, ShowsAllOfTheCurrentPictureWhenOthersPushItToTheEdge)
     m_grid.setFullScreen(false);
     m_area.resize(640, 274);
     QTest::qWait(50);
-    Click('c');
+    WaitFor([&] { // on a busy computer, the first click may come before the pictures have their places
+        Click('c');
+        return GetState() == "c:c";
+    });
     m_browser.SetSortKey(SORT_BY_NAME);
     QTest::qWait(50);
     EXPECT_EQ(m_area.horizontalScrollBar()->value(), 0);
