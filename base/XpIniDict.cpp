@@ -113,9 +113,7 @@ XpResult XpIniDict::SaveToFile(const char* path) const
 
 XpResult XpIniDict::SaveOverDamagedFile(const char* path) const
 {
-    XpString copy = XpString(path) + ".damaged";
-    for (int number = 2; XpIsFile(copy) || XpIsDirectory(copy) || XpIsLink(copy); ++number)
-        copy.Format("%s.damaged%d", path, number);
+    const XpString copy = XpAddFreeEnding(path, ".damaged");
     XpResult result = XpCopyPath(path, copy);
     if (result != XpOK)
         return result;

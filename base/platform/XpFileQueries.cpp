@@ -340,6 +340,15 @@ XpString XpFindFreePath(const XpString& wanted)
     }
 }
 
+XpString XpAddFreeEnding(const XpString& path, const char* ending)
+{
+    XpString free = path + ending;
+    struct stat status;
+    for (int number = 2; lstat(free, &status) == 0; ++number)
+        free.Format("%s%s%d", path.c_str(), ending, number);
+    return free;
+}
+
 bool XpCanHoldName(const XpString& path)
 {
     const XpString name = XpGetFileName(path);

@@ -78,6 +78,9 @@ XpString XpFollowLinks(const XpString& path);
 // characters at its beginning, because its end is what tells pictures apart. If that doesn't help, it stays
 // longer than XpLongestFileName.
 XpString XpFindFreePath(const XpString& wanted);
+// Returns the path with the ending, and with a number behind it if that is taken: "a.xml.old2". A folder or a
+// link that leads nowhere takes a name, too.
+XpString XpAddFreeEnding(const XpString& path, const char* ending);
 // Whether there can be a file or folder of this name. Memory cards refuse some: "18:30.JPG".
 bool XpCanHoldName(const XpString& path);
 // The type of the file system, as linux/magic.h numbers them; 0 for what is missing.

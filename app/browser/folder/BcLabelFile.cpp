@@ -264,7 +264,8 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
             continue; // something else that another program keeps here
         BcLabel& label = labels.emplace_back();
         label.key = key;
-        label.picture = ReadPicture(key, *entry).ForOthers(); // the rest could only be wrong here
+        // What is only true on one computer comes from this one's memory, whatever the label file says.
+        label.picture = ReadPicture(key, *entry).ForOthers();
         const XpIniElement* here = m_memory.GetChild(key.GetView());
         if (!here)
             here = m_memory.GetChild(label.picture.name.GetView());
@@ -381,9 +382,7 @@ XpResult BcLabelFile::MakeRoom(std::vector<BcLabel>* labels)
     XpIniDict former;
     for (const BcLabel* const label : missing)
         former.TakeChild(label->key, m_entries);
-    XpString path = m_path + ".old";
-    for (int number = 2; XpIsFile(path) || XpIsDirectory(path) || XpIsLink(path); ++number)
-        path.Format("%s.old%d", m_path.c_str(), number);
+    const XpString path = XpAddFreeEnding(m_path, ".old");
     if (const XpResult result = former.SaveToFile(path))
         return result;
     for (BcLabel* const label : missing)
