@@ -113,10 +113,14 @@ void ThumbnailView::Refresh()
         return place.width() * place.height();
     };
     const int formerPart = getSeenPart();
+    const bool wasCurrentSeen = !GetPlaceOnScreen(state.currentItem).isEmpty();
+    const bool wasLoaded = std::exchange(m_isLoaded, state.folder.state == BC_FOLDER_LOADED);
+    const bool isLonger = state.folder.displayed > m_info.GetItemCount();
+    // There the user sees what comes, such as the newest pictures of a camera.
+    const bool isAtBeginning = GetOffset().isNull();
     // Pictures that were skipped at first while loading come in between later. The grid then scrolls along,
-    // so that those in sight stay where they are. Not at its beginning, where the user sees what comes.
-    const bool isFilledUp =
-        state.isCatchingUp && state.folder.displayed > m_info.GetItemCount() && !GetOffset().isNull();
+    // so that those in sight stay where they are.
+    const bool isFilledUp = state.isCatchingUp && isLonger && !isAtBeginning;
     const int middle = GetCountOnScreen() / 2;
     const Item seen = isFilledUp ? GetItemOnScreen(middle) : nullptr;
     const XpPoint formerOrigin = m_info.GetOrigin(m_firstCell + middle);
@@ -136,8 +140,10 @@ void ThumbnailView::Refresh()
     m_isOpening &= state.folder.state == BC_FOLDER_LOADING;
     const bool isArrangedAnew = std::exchange(m_arrangement, state.arrangement) != state.arrangement;
     // Whether less of the current picture is in sight than before: new ones have pushed it away, or another
-    // one has become current because the former has gone or was renamed.
-    const bool isPushedAway = isListNew && getSeenPart() < formerPart;
+    // one has become current because the former has gone or was renamed. The strip always stays with it.
+    const bool areNewOnesSeen =
+        wasLoaded && wasCurrentSeen && isLonger && isAtBeginning && !BfGetThumbnailLayout().isStrip;
+    const bool isPushedAway = isListNew && !areNewOnesSeen && getSeenPart() < formerPart;
     const bool isScrolled =
         std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew || isPushedAway;
     if (const Item current = isScrolled ? m_browser->GetCurrentItem() : nullptr)

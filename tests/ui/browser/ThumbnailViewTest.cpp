@@ -476,6 +476,7 @@ TEST_F(GridThreads, StaysWithTheCurrentPictureWhenOthersComeBeforeIt)
 {
     const QScrollBar& place = *m_area.verticalScrollBar();
     m_browser.SetSortKey(SORT_BY_NAME);
+    QTest::qWait(50);
     Click('b');
     // Rows of 4 pictures, of which two are seen at once.
     const auto add = [&](char first, int rows) {
@@ -486,10 +487,12 @@ TEST_F(GridThreads, StaysWithTheCurrentPictureWhenOthersComeBeforeIt)
         QTest::qWait(50);
     };
     add('0', 5);
-    WaitFor([&] { return place.value() > 0; });
-    m_area.verticalScrollBar()->setValue(0); // the user looks elsewhere
+    EXPECT_EQ(place.value(), 0) << "at its beginning, the user sees what comes";
+    m_grid.receiveKeyDown(right);
+    const int former = place.value();
+    EXPECT_GT(former, 0);
     add('1', 7);
-    EXPECT_EQ(place.value(), 0);
+    WaitFor([&] { return place.value() > former; });
 }
 
 TEST_F(GridThreads, ShowsAllOfTheCurrentPictureWhenOthersPushItToTheEdge)
