@@ -98,6 +98,23 @@ QModelIndexList BcOutlineView::GetFoldersInSight() const
     return folders;
 }
 
+void BcOutlineView::HoldPlace()
+{
+    if (m_heldFolders.isEmpty() && verticalScrollBar()->value() > 0)
+        for (const QModelIndex& folder : GetFoldersInSight())
+            m_heldFolders << folder;
+}
+
+void BcOutlineView::ReturnToPlace()
+{
+    const QList<QPersistentModelIndex> folders = std::exchange(m_heldFolders, {});
+    const auto kept = std::ranges::find_if(folders, &QPersistentModelIndex::isValid);
+    if (kept == folders.end())
+        return;
+    scrollTo(*kept, PositionAtTop);
+    verticalScrollBar()->setValue(verticalScrollBar()->value() - int(kept - folders.begin()));
+}
+
 void BcOutlineView::mousePressEvent(QMouseEvent* event)
 {
     const QModelIndex folder = indexAt(event->position().toPoint());

@@ -23,6 +23,11 @@ public:
 
     QModelIndexList GetFoldersInSight() const;
 
+    // Called before and after folders come or go: unless the tree is at its top, the first one in sight
+    // stays.
+    void HoldPlace();
+    void ReturnToPlace();
+
 signals:
     // Sent when the user clicks the folder that is already selected.
     void ClickedAgain();
@@ -51,6 +56,7 @@ private:
     void FindDropTarget();
     void SetDropTarget(const QModelIndex& folder);
 
+    QList<QPersistentModelIndex> m_heldFolders; // in sight before a change, from the top
     QPersistentModelIndex m_pressedItem;
     QPersistentModelIndex m_clickedItem; // whose context menu was shown last
     BcThumbnailItems m_acceptItems;      // the pictures that are being dragged over the view

@@ -43,8 +43,11 @@ FolderView::FolderView(FolderTree* tree, QWidget* parent)
       m_pMoveFiles(new BcMoveFiles, ReleaseViewPeer)
 {
     m_tree->setParent(this);
+    connect(m_tree, &FolderTree::rowsAboutToBeInserted, m_outline, &BcOutlineView::HoldPlace);
+    connect(m_tree, &FolderTree::rowsAboutToBeRemoved, m_outline, &BcOutlineView::HoldPlace);
     connect(m_tree, &FolderTree::rowsAboutToBeRemoved, this, &FolderView::DeselectLostFolder);
     m_outline->setModel(m_tree); // after that connection, or the view would first select the next folder
+    connect(m_tree, &FolderTree::layoutChanged, m_outline, &BcOutlineView::ReturnToPlace);
     QPalette colors = m_outline->palette();
     colors.setColor(QPalette::Base, Look::panel);
     m_outline->setPalette(colors);
