@@ -194,6 +194,8 @@ void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
 {
     CBcThumbnailPropertyLoader::LoadItem(item);
     item.DropThumbnail();
+    if (item.m_bCurrent)
+        BfPostLightboxEvent(BF_NOTIFY_BROWSER_ITEM_INFO_CHANGED);
     UpdateUI();
 }
 
