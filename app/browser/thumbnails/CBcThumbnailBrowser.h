@@ -288,8 +288,11 @@ private:
 
     std::atomic<xpint32> m_sortKey = SORT_BY_FOLDER;
     std::atomic<bool> m_isSortAscending = true;
-    BcThumbnailFilter m_filter; // only used by the worker
-    std::mutex m_wishMutex;     // guards the next three
+    // Only used by the worker:
+    BcThumbnailFilter m_filter;
+    std::vector<std::pair<xpint32, bool>> m_orders; // sort keys and whether they ascend, the last chosen last
+
+    std::mutex m_wishMutex; // guards the next three
     Wishes m_wishes;
     bool m_isStill = false;
     bool m_isEnding = false;

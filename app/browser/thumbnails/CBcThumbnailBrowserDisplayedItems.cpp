@@ -3,6 +3,7 @@
 #include "XpSingleLock.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 
@@ -126,13 +127,16 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
         if (wishes.areFilesLost)
             ForgetLostFiles();
         readyCount = m_readyCount;
-        items = isFilterNeeded
-                    ? BcThumbnailItems(m_loadedItems.begin(), m_loadedItems.begin() + ptrdiff_t(readyCount))
-                    : *m_displayedItems;
+        if (m_displayedItems->empty() && m_folderState == BC_FOLDER_LOADING) // a new folder
+            m_orders.clear();
+        std::copy_if(m_loadedItems.begin(), m_loadedItems.begin() + ptrdiff_t(readyCount),
+                     std::back_inserter(items),
+                     [&](const auto& item) { return isFilterNeeded || item->m_displayIndex >= 0; });
     }
     // First: if marks change later, the worker wakes again, and compares them with those noted here.
+    const bool isRatingChosen = wishes.isOrderChanged && m_sortKey == SORT_BY_RATING;
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
-        item->ArrangeMarks(isFilterNew, wishes.isOrderChanged);
+        item->ArrangeMarks(isFilterNew, isRatingChosen);
     if (isFilterNeeded) {
         for (const XpSharedPtr<BcThumbnailItem>& item : items)
             item->m_bPassing = m_filter.Passes(*item);
@@ -140,7 +144,12 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
         if (isFilterNew)
             std::erase_if(items, [](const auto& item) { return !item->m_bPassing; });
     }
-    SortThumbnailItems(items, m_sortKey, m_isSortAscending);
+    // Those that are equal in this order stay in the one that the user chose before.
+    const std::pair<xpint32, bool> order(m_sortKey, m_isSortAscending);
+    std::erase_if(m_orders, [&](const auto& each) { return each.first == order.first; });
+    m_orders.push_back(order);
+    for (const auto& [key, isAscending] : m_orders)
+        SortThumbnailItems(items, key, isAscending);
     {
         const XpSingleLock lock(&m_listLock);
         const bool isListed = !m_folderMark.IsEmpty();
