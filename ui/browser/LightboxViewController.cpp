@@ -95,13 +95,14 @@ void LightboxViewController::updateView()
     if (isLightbox)
         grid.browserController()->ShowCurrentItem();
 
+    grid.setFullScreen(!isLightbox); // first, while the grid still has its height and place
     m_splitView->UpdateFolders();
     m_lightboxViewFrame->setVisible(isLightbox);
     m_thumnailFrameView->setVisible(isGridShown);
     m_thumnailFrameView->setMinimumHeight(isLightbox ? stripHeight : 0);
     m_thumnailFrameView->setMaximumHeight(isLightbox ? stripHeight : QWIDGETSIZE_MAX);
-    grid.setFullScreen(!isLightbox);
-    grid.scrollToCurrentItem();
+    if (isLightbox) // the grid first gets its height
+        grid.scrollToCurrentItem();
     setFocus();
 }
 

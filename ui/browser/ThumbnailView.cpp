@@ -101,6 +101,7 @@ void ThumbnailView::Refresh()
     }
     if (m_isFolderNew.exchange(false)) {
         m_isOpening = true;
+        m_gridPlace.reset();
         ForgetPlaces();
         m_browser->KeepStill(false);
         if (m_filterBar) {
@@ -256,12 +257,20 @@ void ThumbnailView::resizeEvent(QResizeEvent*)
     const double place = bar->maximum() > 0 ? double(bar->value()) / bar->maximum() : 0;
     UpdateLayout(m_info.GetItemCount());
     bar->setValue(qRound(place * bar->maximum()));
+    if (m_gridPlace && !BfGetThumbnailLayout().isStrip) {
+        bar->setValue(*std::exchange(m_gridPlace, {}));
+        m_isScrollWanted = true; // to the current picture, which may be another by now
+        m_refresh.Request();
+    }
     UpdateCells();
 }
 
 void ThumbnailView::setFullScreen(bool isFullScreen)
 {
+    ForgetPlaces();
     if (BfGetThumbnailLayout().isStrip == isFullScreen) {
+        if (!isFullScreen)
+            m_gridPlace = m_area.verticalScrollBar()->value();
         BfSetThumbnailLayout(!isFullScreen);
         UpdateLayout(m_info.GetItemCount());
         UpdateCells();

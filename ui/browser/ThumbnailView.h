@@ -130,6 +130,7 @@ private:
     std::vector<ThumbnailCell> m_cells;            // on the screen
     xpint32 m_firstCell = 0;                       // the index of the first one in the list
     bool m_isScrollWanted = false;                 // whether the next refresh scrolls to the current picture
+    std::optional<int> m_gridPlace;                // where the grid was when the strip took its place
     bool m_isLoaded = false;                       // the folder, at the last refresh
     unsigned m_arrangement = 0;                    // BcBrowserState::arrangement at the last refresh
     std::deque<std::vector<Place>> m_formerPlaces; // places before each change that is too new to be noticed
