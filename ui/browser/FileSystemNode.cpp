@@ -5,9 +5,10 @@
 
 namespace {
 
-// Calls `visit` for each visible folder inside, until it returns false.
+// Calls `visit` for each visible folder inside, until it returns false. Returns false when the disk doesn't
+// answer. Without the right to read a folder, the user has none inside.
 template <class Visitor>
-void VisitFolders(const std::filesystem::path& folder, Visitor visit)
+bool VisitFolders(const std::filesystem::path& folder, Visitor visit)
 {
     std::error_code error;
     std::filesystem::directory_iterator entry(folder, error);
@@ -15,9 +16,10 @@ void VisitFolders(const std::filesystem::path& folder, Visitor visit)
         std::error_code noAnswer; // ignored: a broken link, for example, is no folder
         const bool isVisible = !entry->path().filename().native().starts_with('.');
         if (isVisible && entry->is_directory(noAnswer) && !visit(entry->path()))
-            return;
+            break;
         entry.increment(error);
     }
+    return !error || error == std::errc::permission_denied;
 }
 
 } // namespace
@@ -32,11 +34,13 @@ bool IsLastFolder(const XpString& folder)
 FolderList ListFolders(const XpString& folder)
 {
     FolderList list{std::chrono::steady_clock::now(), {}};
-    VisitFolders(folder.c_str(), [&](const std::filesystem::path& path) {
+    const bool isRead = VisitFolders(folder.c_str(), [&](const std::filesystem::path& path) {
         if (path.extension() != ".app") // programs
             list.folders.push_back({path.c_str(), IsLastFolder(path.c_str())});
         return true;
     });
+    if (!isRead)
+        list.time = {};
     std::ranges::sort(list.folders, {}, [](const FolderOnDisk& each) { return each.path.GetView(); });
     return list;
 }

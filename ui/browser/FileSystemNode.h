@@ -61,7 +61,8 @@ struct FolderList
 };
 
 // Returns the visible folders inside a folder, sorted by name; links to folders count, programs (*.app)
-// don't. Empty when the folder can't be read. Not for the main thread: the disk may be slow, or hang.
+// don't. Empty without the right to read the folder. When its disk doesn't answer, the list has the earliest
+// time, so that it replaces no other. Not for the main thread: the disk may be slow, or hang.
 FolderList ListFolders(const XpString& folder);
 // Whether there is no visible folder inside. Not for the main thread either.
 bool IsLastFolder(const XpString& folder);

@@ -170,10 +170,9 @@ void FolderTree::ShowWay(const Way& way)
     descend();
     if (node && !(node->path == way.start)) // the disks in the tree aren't those of the search
         node = nullptr;
-    for (const FolderList& list : way.levels) {
-        if (!node)
-            break;
-        SetChildren(*node, list);
+    for (size_t i = 0; node && !(node->path == way.target); ++i) {
+        if (i < way.levels.size())
+            SetChildren(*node, way.levels[i]);
         descend();
     }
     emit FolderFound(node ? GetIndex(*node) : QModelIndex());
@@ -291,13 +290,13 @@ void FolderTree::ReadAgain(const QModelIndex& folder)
 // Rows whose folders still exist are kept, with all that is below them. Rows and `list` have the same order.
 void FolderTree::SetChildren(FileSystemNode& node, const FolderList& list)
 {
+    node.state = FileSystemNode::Read;
     if (list.time < node.listTime)
-        return; // a newer list came first: this one had to wait for a slow disk or for m_hand
+        return; // a newer list came first, or the folder can't be read now: its network may be away
     node.listTime = list.time;
     const std::vector<FolderOnDisk>& folders = list.folders;
     const QModelIndex index = GetIndex(node);
     auto& children = node.children;
-    node.state = FileSystemNode::Read;
     std::set<std::string_view> present;
     for (const FolderOnDisk& folder : folders)
         present.insert(folder.path.GetView());

@@ -3,6 +3,7 @@
 #include "BcFolderViewController.h"
 #include "BfConfiguration.h"
 #include "BrowserCore.h"
+#include "ChildProcess.h"
 #include "FolderTree.h"
 #include "XpPathText.h"
 
@@ -77,6 +78,20 @@ TEST(ListFolders, LeavesOutWhatIsNoFolderForPictures)
         found += std::string(XpGetFileName(each.path)) + (each.isLastFolder ? " " : "> ");
     EXPECT_EQ(found, "a b> d> link> ");
     EXPECT_TRUE(ListFolders(folder / "nowhere").folders.empty());
+}
+
+// Otherwise the tree would go on showing what was inside.
+TEST(ListFolders, KnowsThatAFolderMayNotBeReadAnyMore)
+{
+    const ScratchFolder folder;
+    const std::filesystem::path inside = (folder / "private").c_str();
+    std::filesystem::create_directory(inside);
+    std::filesystem::permissions(inside, std::filesystem::perms::none);
+    ChildProcess user([&] {
+        ChildProcess::GiveUpRoot();
+        return int(ListFolders(inside.c_str()).time > std::chrono::steady_clock::time_point());
+    });
+    EXPECT_EQ(user.Wait(), 1);
 }
 
 TEST_F(FolderViewThreads, ShowTheFolderOfTheLastTime)
@@ -383,6 +398,27 @@ TEST_F(FolderViewThreads, FollowACardThatComesAndGoes)
     m_tree.ReadVolumes();
     EXPECT_EQ(GetSelectedFolder(), m_folder / "disk");
     EXPECT_FALSE(m_outline.isExpanded(m_tree.index(1, 0)));
+}
+
+// After the computer wakes up, the window is often back before the network is.
+TEST_F(FolderViewThreads, KeepFoldersWhoseDiskDoesNotAnswer)
+{
+    Reveal("card/DCIM/100ZOR");
+    const QPersistentModelIndex folder = GetSelected();
+    std::filesystem::rename((m_folder / "card").c_str(), (m_folder / "away").c_str());
+    for (const bool isByUser : {false, true}) {
+        if (isByUser)
+            m_view.refreshFolder();
+        else
+            m_tree.ReadVolumes();
+        QTest::qWait(100);
+        EXPECT_TRUE(folder.isValid());
+        EXPECT_EQ(GetSelected(), folder);
+    }
+    std::filesystem::create_directory((m_folder / "away/DCIM/101ZOR").c_str());
+    std::filesystem::rename((m_folder / "away").c_str(), (m_folder / "card").c_str());
+    m_view.refreshFolder();
+    WaitFor([&] { return m_tree.rowCount(folder.parent()) == 2; });
 }
 
 // The card is mounted in a folder of the system's disk, which is always there.
