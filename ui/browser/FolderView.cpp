@@ -104,8 +104,8 @@ void FolderView::expandFolder(const XpString& path)
             return;
         CallOnMainThread(this, [this, path, stop] {
             const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser();
-            const bool isUsed =
-                browser && (browser->GetCurrentIndex() > 0 || browser->GetSelectedItems().size() > 1);
+            // A picture that returned from the edit layout is in use, too.
+            const bool isUsed = browser && (browser->HasUserChosen() || browser->GetCurrentIndex() > 0);
             if (!stop.stop_requested() && !isUsed)
                 expandFolder(path);
         });

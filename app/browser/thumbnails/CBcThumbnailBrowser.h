@@ -126,6 +126,8 @@ public:
     // Returns the current item for something that the user is about to do with it; empty when nothing is
     // selected. The item then stays current, whatever arrives while the folder loads.
     XpSharedPtr<BcThumbnailItem> ChooseCurrentItem();
+    // Whether the user has selected a picture of this folder, or done something with the current one.
+    bool HasUserChosen() const;
     // Makes an item current, and the only selected one. A negative index stands for none. Does nothing when
     // the index is beyond the end of the list.
     void SetCurrentItem(xpint32 index);

@@ -171,6 +171,12 @@ xpint32 CBcThumbnailBrowser::GetCurrentIndex() const
     return current ? current->m_displayIndex.load() : -1;
 }
 
+bool CBcThumbnailBrowser::HasUserChosen() const
+{
+    const XpSingleLock lock(&m_listLock);
+    return m_hasUserChosen;
+}
+
 void CBcThumbnailBrowser::SetCurrentItem(xpint32 index)
 {
     {

@@ -114,6 +114,30 @@ private:
 
 } // namespace
 
+// The folder of the last time may lie on a disk that is ready later than the program.
+TEST_F(BrowserThreads, StayWithThePictureThatIsEditedOrRated)
+{
+    CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
+    const std::function<void()> uses[] = {
+        [&] { browser.ReturnFrom(m_home + "/Pictures/b.JPG"); },
+        [&] {
+            browser.ReturnFrom(m_home + "/Pictures/a.JPG");
+            browser.ApplyRatingToSelection(3);
+        },
+    };
+    const std::filesystem::path late = (m_folder / "late").c_str();
+    for (const std::function<void()>& use : uses) {
+        std::filesystem::remove(late);
+        m_view.expandFolder(late.c_str());
+        QTest::qWait(200);
+        WaitForPictures(2);
+        use();
+        std::filesystem::create_directory(late);
+        QTest::qWait(100);
+        EXPECT_EQ(BfGetFolderViewController()->GetFolder(), m_home + "/Pictures");
+    }
+}
+
 TEST_F(BrowserThreads, GivesEachPartItsPlace)
 {
     struct Case
