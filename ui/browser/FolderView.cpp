@@ -69,6 +69,10 @@ FolderView::FolderView(FolderTree* tree, QWidget* parent)
     });
     connect(m_outline, &QTreeView::collapsed, this, &FolderView::SelectCollapsedFolder);
     connect(m_outline, &QTreeView::expanded, m_tree, &FolderTree::ReadAgain);
+    connect(m_outline, &QTreeView::clicked, this, [this](const QModelIndex& folder) {
+        if (m_tree->rowCount(folder) == 0) // perhaps its network was away when it was opened
+            m_tree->ReadAgain(folder);
+    });
     m_sightPause.setSingleShot(true);
     m_sightPause.setInterval(sightDelay);
     connect(&m_sightPause, &QTimer::timeout, this, &FolderView::TellWhatIsInSight);

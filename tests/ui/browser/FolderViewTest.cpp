@@ -421,6 +421,18 @@ TEST_F(FolderViewThreads, KeepFoldersWhoseDiskDoesNotAnswer)
     WaitFor([&] { return m_tree.rowCount(folder.parent()) == 2; });
 }
 
+TEST_F(FolderViewThreads, OpenADiskThatDidNotAnswerBefore)
+{
+    Reveal("disk");
+    const QModelIndex card = GetSelected().siblingAtRow(0);
+    std::filesystem::rename((m_folder / "card").c_str(), (m_folder / "away").c_str());
+    m_outline.expand(card);
+    WaitFor([&] { return !m_tree.hasChildren(card); });
+    std::filesystem::rename((m_folder / "away").c_str(), (m_folder / "card").c_str());
+    Click(card);
+    WaitFor([&] { return m_tree.rowCount(card) == 1; });
+}
+
 // The card is mounted in a folder of the system's disk, which is always there.
 TEST_F(FolderViewThreads, WaitForACardThatIsNotAmongTheDisksYet)
 {
