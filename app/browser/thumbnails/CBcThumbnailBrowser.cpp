@@ -180,7 +180,7 @@ void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item
         AddNames(*item);
         m_furthestIndex = std::max(m_furthestIndex, item->GetFolderIndex());
         const size_t count = m_loadedItems.size();
-        isUrgent = count == m_allItems.size() || count == firstScreen;
+        isUrgent = !isNewFile && (count == m_allItems.size() || count == firstScreen);
         // Pictures that arrive between others push away those that the user works with. So they are held back
         // until the list has doubled, instead of being displayed ten times a second.
         isHeldBack = !isUrgent && !isNewFile && IsCatchingUp() && count < 2 * m_readyCount;
@@ -321,7 +321,7 @@ void CBcThumbnailBrowser::LookAgain()
 void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpString>& names,
                                       const std::stop_token& stop)
 {
-    const std::jthread marks([&] { BcLabelInfo::GetInstance().Follow(folder, names, stop); });
+    std::jthread marks([&] { BcLabelInfo::GetInstance().Follow(folder, names, stop); });
     std::set<XpString> gone;
     const std::vector<WrittenItem> written = FindItems(folder, names, stop, &gone);
     (void)CBcThumbnailPropertyLoader::LoadInOrder(
@@ -330,11 +330,17 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
             if (written[i].isNew)
                 AddLoadedItem(written[i].item, true);
         });
+    const bool mayBeRenamed = !written.empty() && !gone.empty();
     if (!written.empty()) // perhaps from a camera that isn't listed yet
-        WakeWorker([&](Wishes& wishes) {
-            wishes.isSummaryChanged = true;
-            wishes.isListChanged |= std::ranges::any_of(written, &WrittenItem::isRenamed);
-        });
+        WakeWorker(
+            [&](Wishes& wishes) {
+                wishes.isSummaryChanged = true;
+                wishes.isListChanged |= std::ranges::any_of(written, &WrittenItem::isRenamed);
+            },
+            !mayBeRenamed);
+    // A new name is displayed when the old one goes, and with its marks: the filter may ask for these.
+    if (mayBeRenamed)
+        marks.join();
     {
         const XpSingleLock lock(&m_listLock);
         if (stop.stop_requested())
@@ -350,7 +356,9 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
     };
     if (!gone.empty()) // without this test, each change would list all pictures anew
         BfCallOnMainThread(forget);
-    WakeWorker([](Wishes& wishes) { wishes.areMarksNew = true; }); // some files hold their stars themselves
+    else
+        WakeWorker(
+            [](Wishes& wishes) { wishes.areMarksNew = true; }); // some files hold their stars themselves
 }
 
 // Finds out what has become of the files with these names, and puts those that have gone into `gone`. An item

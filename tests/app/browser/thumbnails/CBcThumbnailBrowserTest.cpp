@@ -601,6 +601,38 @@ TEST_F(Browser, FollowsTheSelectedPicturesThroughAFilter)
     EXPECT_EQ(GetCurrent() + GetSelected(), "iik");
 }
 
+// Otherwise the grid would lose its place.
+TEST_F(Browser, HidesNoPictureThatIsRenamedWhileAFilterIsOn)
+{
+    for (const char* name : {"a.JPG", "c.JPG", "d.JPG"})
+        GiveLabel(m_folder / name, 2, 0);
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetFilter(FILTER_RATING_AT_LEAST_1);
+    EXPECT_TRUE(Shows("dac"));
+    std::atomic<bool> isSame = false;
+    std::function<void()> look = [&] { isSame = isSame && GetDisplayed() == "dac"; };
+    const auto notify = [](XpSharedPtr<BfNotification>*, void* context) {
+        (*static_cast<std::function<void()>*>(context))();
+        return false;
+    };
+    m_browser->SetCallbacks(
+        notify, [](void*) {}, &look);
+    std::string end = ".JPG";
+    for (int i = 0; i < 10 && !isSame; ++i) { // a busy computer may need several steps
+        isSame = true;
+        const std::string former = std::exchange(end, std::to_string(i) + ".JPG");
+        for (const char* name : {"a", "b", "c", "d"})
+            fs::rename((m_folder / (name + former).c_str()).c_str(),
+                       (m_folder / (name + end).c_str()).c_str());
+        EXPECT_TRUE(WaitFor([&] {
+            const auto last = m_browser->GetItem(2);
+            return last && last->GetFileName().GetView() == "c" + end;
+        }));
+    }
+    EXPECT_TRUE(isSame);
+    m_browser.reset(); // before what it calls
+}
+
 TEST_F(Browser, FollowsWhatTheUserSelectsWhileRenamedFilesAreRead)
 {
     const ScratchFolder folder("/dev/shm");
