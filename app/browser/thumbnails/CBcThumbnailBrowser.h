@@ -293,6 +293,7 @@ private:
     // Only used by the worker:
     BcThumbnailFilter m_filter;
     std::vector<std::pair<xpint32, bool>> m_orders; // sort keys and whether they ascend, the last chosen last
+    XpString m_orderedFolder;                       // the one that m_orders were chosen for
 
     std::mutex m_wishMutex; // guards the next three
     Wishes m_wishes;

@@ -127,7 +127,7 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
         if (wishes.areFilesLost)
             ForgetLostFiles();
         readyCount = m_readyCount;
-        if (m_displayedItems->empty() && m_folderState == BC_FOLDER_LOADING) // a new folder
+        if (!(std::exchange(m_orderedFolder, m_folder) == m_folder))
             m_orders.clear();
         std::copy_if(m_loadedItems.begin(), m_loadedItems.begin() + ptrdiff_t(readyCount),
                      std::back_inserter(items),

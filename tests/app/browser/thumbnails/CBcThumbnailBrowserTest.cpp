@@ -318,6 +318,17 @@ TEST_F(Browser, KeepsWhatIsSelectedWhateverHappensOnTheDisk)
     EXPECT_EQ(GetCurrent() + GetSelected(), "dd");
 }
 
+TEST_F(Browser, KeepsPicturesWithEqualStarsInTheOrderChosenBefore)
+{
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetSortAscending(false);
+    EXPECT_TRUE(Shows("cadb"));
+    m_browser->SetSortKey(SORT_BY_RATING);
+    m_folder.Write("e.JPG", MakePicture("2024:01:05 00:00:00"));
+    EXPECT_TRUE(Shows("ecadb"));
+    Open(m_folder.GetPath(), "ecadb"); // again
+}
+
 TEST_F(Browser, ReturnsToItsPlaceAfterAFilterThatFindsNothing)
 {
     Open(m_folder.GetPath(), "bdac");
