@@ -408,17 +408,6 @@ bool IsOpenSomewhere(const XpString& path)
     return !file.IsOpen() || !CanLease(file, F_WRLCK);
 }
 
-// Whether another program writes the file, as far as the system tells. Some servers give no lease for any
-// file, and a camera sends all of it to whoever opens it: these aren't asked.
-bool IsOpenForWriting(const XpString& path)
-{
-    if (IsOnCamera(path) || XpIsOnSmbServer(path) || XpGetVolumeType(path) == NFS_SUPER_MAGIC)
-        return false;
-    const XpClaim claim(XpGetFileNumber(path)); // waits while this program puts a star into it
-    const Descriptor file(open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
-    return file.IsOpen() && !CanLease(file, F_RDLCK) && errno == EAGAIN;
-}
-
 // Replaces a file on volumes that can't do it in one step. The old file first gets another name, which the
 // user would find if the program ended here. If it can't be renamed, it stays.
 int ReplaceInSteps(const XpString& name, const XpString& place)
@@ -515,6 +504,15 @@ bool HasTakenPlace(const struct stat& written, const XpString& place)
 
 } // namespace
 
+bool XpIsOpenForWriting(const XpString& path)
+{
+    if (IsOnCamera(path) || XpIsOnSmbServer(path) || XpGetVolumeType(path) == NFS_SUPER_MAGIC)
+        return false;
+    const XpClaim claim(XpGetFileNumber(path)); // waits while this program puts a star into it
+    const Descriptor file(open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    return file.IsOpen() && !CanLease(file, F_RDLCK) && errno == EAGAIN;
+}
+
 XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
 {
     const XpString place = XpFollowLinks(target);
@@ -581,7 +579,7 @@ XpResult XpMovePath(const XpString& source, const XpString& destination)
     int error = RenameToFreePath(source, destination);
     if (error == EEXIST && MayBeSameEntry(source, destination))
         error = RenameInTwoSteps(source, destination);
-    if (error == EXDEV && IsOpenForWriting(source))
+    if (error == EXDEV && XpIsOpenForWriting(source))
         return XpErrFileAlreadyOpen; // the copy would lack the rest
     const bool moved = error == EXDEV ? MoveToOtherVolume(source, destination) : error == 0;
     // On FAT, the old name could otherwise come back after a power cut, and lead to the same place on the

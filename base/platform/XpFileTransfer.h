@@ -31,6 +31,9 @@ XpResult XpCopyPath(const XpString& source, const XpString& destination);
 // Returns XpErrFileAlreadyOpen for a file that would go to another volume while another program still writes
 // it, as far as the system tells: for cameras and most servers, it doesn't.
 XpResult XpMovePath(const XpString& source, const XpString& destination);
+// Whether another program writes the file, as far as the system tells. Some servers give no lease for any
+// file, and a camera sends all of it to whoever opens it: these aren't asked.
+bool XpIsOpenForWriting(const XpString& path);
 // As XpCopyPath, for several files to the same disk: returns when this one is written or has failed, so that
 // the next can be copied while the disk still takes it. When the user cancels, the copy no longer waits for
 // the disk, and stays only if its content is already there.

@@ -20,12 +20,15 @@
 #include "Texts.h"
 #include "XpFileQueries.h"
 #include "XpFileRevision.h"
+#include "XpFileTransfer.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
 #include <QApplication>
 
+#include <chrono>
 #include <iterator>
+#include <optional>
 
 namespace {
 
@@ -42,6 +45,15 @@ void ReportMissingFile(const XpString& path)
 {
     (void)BfAskUser(BfMakePrompt<BfNotificationError>(
         nullptr, BF_COMMAND_OPEN, BfGetErrorString(XpErrFileNotFound, XpGetFileName(path))));
+}
+
+// Whether another program is just writing the file. Some keep theirs open for hours after that.
+bool IsUnfinished(const XpString& path)
+{
+    using namespace std::chrono;
+    const std::optional<XpFileFacts> facts = XpGetFileFacts(path);
+    const auto age = system_clock::now().time_since_epoch() - nanoseconds(facts ? facts->written : 0);
+    return abs(age) < 5s && XpIsOpenForWriting(path);
 }
 
 int AskToSave(const std::vector<BmDocumentController::Summary>& files)
@@ -296,10 +308,15 @@ void BmDocumentController::LookForChanges()
     if (!m_chosen || m_chosen->m_revision.IsEmpty())
         return;
     m_look.Start([this, file = m_chosen, known = m_chosen->m_revision](const std::stop_token& stop) {
-        CallOnMainThread(this, [this, stop, file, known, now = XpGetFileRevision(file->m_sourcePath)] {
+        const XpString now = XpGetFileRevision(file->m_sourcePath);
+        const bool isUnfinished = !(now == known) && IsUnfinished(file->m_sourcePath);
+        CallOnMainThread(this, [=, this] {
             const bool isBusy = stop.stop_requested() || IsWindowBusy();
-            if (!isBusy && file == m_chosen && IsLive(file) && !IsEdited(file) && file->m_revision == known &&
-                file->IsOutdated(now))
+            const bool isOutdated = !isBusy && file == m_chosen && IsLive(file) && !IsEdited(file) &&
+                                    file->m_revision == known && file->IsOutdated(now);
+            if (isOutdated && isUnfinished)
+                m_nextLook.start();
+            else if (isOutdated)
                 ReadAgain();
         });
     });

@@ -624,6 +624,33 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
     EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
 }
 
+TEST_F(Documents, WaitUntilOtherProgramsHaveWrittenTheirFiles)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    Start({ToQString(path)});
+    const XpString revision = File(0)->m_revision;
+    const std::string changed = ReadWholeFile(MakeRawFile("b.PNX", 6000));
+    std::ofstream theirs(path.c_str(), std::ios::binary);
+    theirs << changed.substr(0, changed.size() / 2) << std::flush;
+    Files().LookForChanges();
+    QTest::qWait(300);
+    EXPECT_TRUE(File(0)->m_revision == revision) << "half a picture was read";
+    theirs << changed.substr(changed.size() / 2) << std::flush;
+    theirs.close();
+    WaitFor([&] { return File(0)->m_revision != revision && BmDocumentController::current_doc(); });
+}
+
+TEST_F(Documents, DontWaitForProgramsThatKeepTheirFilesOpen)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    Start({ToQString(path)});
+    const XpString revision = File(0)->m_revision;
+    const std::fstream theirs(path.c_str(), std::ios::in | std::ios::out | std::ios::binary);
+    std::filesystem::last_write_time(path.c_str(), {});
+    Files().LookForChanges();
+    WaitFor([&] { return File(0)->m_revision != revision && BmDocumentController::current_doc(); });
+}
+
 TEST_F(Documents, AskBeforeTheyReplaceWhatOthersHaveWritten)
 {
     const XpString path = MakeRawFile("a.PNX", 2000, true);
