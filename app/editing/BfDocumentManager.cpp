@@ -303,6 +303,7 @@ void BfDocumentManager::RemoveSummary(const XpSharedPtr<BfDocSummary>& summary)
     Summaries summaries = m_summaries;
     std::erase(summaries, summary);
     SetSummaries(std::move(summaries));
+    gRequestedVersionByPath.erase(summary->m_filePath); // left over when the file couldn't be read
 }
 
 XpResult BfDocumentManager::CloseSummary(const XpSharedPtr<BfDocSummary>& summary,

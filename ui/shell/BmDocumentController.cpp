@@ -56,6 +56,15 @@ bool IsUnfinished(const XpString& path)
     return abs(age) < 5s && XpIsOpenForWriting(path);
 }
 
+// The file is about to be read again. The version that the user has chosen stays in sight.
+void PrepareReadingAgain(BfDocSummary& file)
+{
+    const BfVersionStack& versions = file.m_versionStack;
+    if (versions.GetEditedId() != versions.GetCurrentId())
+        gRequestedVersionByPath.try_emplace(file.m_filePath, versions.IndexOf(versions.GetEditedId()));
+    file.ForgetEdits();
+}
+
 int AskToSave(const std::vector<BmDocumentController::Summary>& files)
 {
     const bool isOne = files.size() == 1;
@@ -235,7 +244,7 @@ bool BmDocumentController::Show(const Summary& file)
     if (!HasTab(file))
         return false;
     if (!IsEdited(file) && file->IsOutdated(revision))
-        file->ForgetEdits();
+        PrepareReadingAgain(*file);
 
     m_document.SetDocument({});
     emit DocumentChanged({});
@@ -279,7 +288,7 @@ void BmDocumentController::ReadAgain()
     m_document.SetDocument({});
     emit DocumentChanged({});
     document->SetOpen(false);
-    document->GetSummary()->ForgetEdits();
+    PrepareReadingAgain(*document->GetSummary());
     document->GetSummary()->m_revision = AskForRevision(document->GetSummary());
     const XpResult result = BfGetDocumentController()->ReadDocument(document);
     if (result != XpOK)

@@ -624,6 +624,41 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
     EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
 }
 
+TEST_F(Documents, StayWithTheirVersionWhenOtherProgramsChangeTheirFiles)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    Start({ToQString(path), ToQString(MakeRawFile("b.PNX"))});
+    const BfVersionStack& versions = File(0)->m_versionStack;
+    const xpint32 chosen = 1 - versions.GetCurrentId();
+    BfGetDocumentController()->EditVersion(BmDocumentController::current_doc(), chosen);
+    for (const bool isInBack : {false, true}) {
+        const XpString revision = File(0)->m_revision;
+        Files().Choose(File(isInBack));
+        std::filesystem::last_write_time(path.c_str(), {});
+        Files().LookForChanges();
+        Files().Choose(File(0));
+        WaitFor([&] { return File(0)->m_revision != revision && BmDocumentController::current_doc(); });
+        EXPECT_EQ(versions.GetEditedId(), chosen) << isInBack;
+    }
+}
+
+TEST_F(Documents, ForgetTheChosenVersionOfADamagedFile)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    const std::string whole = ReadWholeFile(path);
+    Start({ToQString(path), ToQString(MakeRawFile("b.PNX"))});
+    const xpint32 current = File(0)->m_versionStack.GetCurrentId();
+    BfGetDocumentController()->EditVersion(BmDocumentController::current_doc(), 1 - current);
+    m_answers = {"OK"};
+    std::ofstream(path.c_str(), std::ios::binary) << "damaged";
+    Files().LookForChanges();
+    WaitFor([&] { return !Files().GetFault().IsEmpty(); });
+    Files().Close(File(0));
+    std::ofstream(path.c_str(), std::ios::binary) << whole;
+    Files().OpenFiles({ToQString(path)});
+    EXPECT_EQ(Files().GetChosen()->m_versionStack.GetEditedId(), current);
+}
+
 TEST_F(Documents, WaitUntilOtherProgramsHaveWrittenTheirFiles)
 {
     const XpString path = MakeRawFile("a.PNX");
