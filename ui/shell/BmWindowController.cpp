@@ -123,6 +123,11 @@ void BmWindowController::Connect()
             shown->setFocus();
     };
     connect(qApp, &QApplication::focusChanged, this, takeKeys, Qt::QueuedConnection);
+    // The user may come back from another program by a floating palette: then this window isn't activated.
+    connect(qApp, &QApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive)
+            m_files.LookForChanges();
+    });
     for (BmView* const pane : {m_editView->GetPicture(), m_editView->GetCopy()})
         connect(pane, &BmView::PointerLeft, this, [this] { ShowReadout(); });
 }

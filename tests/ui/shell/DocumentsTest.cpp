@@ -600,7 +600,7 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
     EXPECT_EQ(brightness(), before);
     std::filesystem::remove(path.c_str());
     MakeRawFile("a.PNX", 6000);
-    Files().LookForChanges();
+    emit qApp->applicationStateChanged(Qt::ApplicationActive); // the user comes back by a floating palette
     WaitFor([&] { return brightness() > before; });
 
     SetExposure(60);
