@@ -282,6 +282,9 @@ void BmDocumentController::SetChosen(const Summary& file, const XpSharedPtr<BfDo
 void BmDocumentController::ReadAgain()
 {
     const XpSharedPtr<BfDocument> document = current_doc();
+    BfImageInformation& information = *document->GetImageInformation();
+    const XpColorSpace displayed = information.GetDisplayColorSpace();
+    const bool isDisplayChosen = displayed != information.GetColorSpace();
     const BusyCursor busy;
     document->StopRendering();
     (void)BfGetDocumentController()->LeaveTwoPane(document);
@@ -293,6 +296,8 @@ void BmDocumentController::ReadAgain()
     const XpResult result = BfGetDocumentController()->ReadDocument(document);
     if (result != XpOK)
         BfGetDocumentController()->CloseDocument(document);
+    if (isDisplayChosen)
+        information.SetDisplayColorSpace(displayed);
     SetChosen(document->GetSummary(), result == XpOK ? document : nullptr, result);
     if (result == XpOK)
         BfPostEvent(document, BF_NOTIFY_IMAGE_GEOMETRY_CHANGED);

@@ -1047,6 +1047,7 @@ TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
     BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
     WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
     const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc();
+    BfGetDocumentController()->SetDisplayColorSpace(document, XpColorSpaceAdobeRgb);
     for (const bool isStoppedTooLate : {false, true}) {
         model.SetPeripheralIllumination(50, 80, 100);
         model.ApplyDevelopment();
@@ -1067,6 +1068,7 @@ TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
         document->GetImage(0)->GetDevelopmentParameters().GetPeripheralIllumination(&radius, &central,
                                                                                     &peripheral);
         EXPECT_EQ(peripheral, 0);
+        EXPECT_EQ(document->GetImageInformation()->GetDisplayColorSpace(), XpColorSpaceAdobeRgb);
     }
 }
 
