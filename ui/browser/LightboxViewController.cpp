@@ -101,8 +101,8 @@ void LightboxViewController::updateView()
     m_thumnailFrameView->setVisible(isGridShown);
     m_thumnailFrameView->setMinimumHeight(isLightbox ? stripHeight : 0);
     m_thumnailFrameView->setMaximumHeight(isLightbox ? stripHeight : QWIDGETSIZE_MAX);
-    if (isLightbox) // the grid first gets its height
-        grid.scrollToCurrentItem();
+    m_lightboxViewFrame->parentWidget()->layout()->activate(); // at once, as scrolling needs the new height
+    grid.scrollToCurrentItem();
     setFocus();
 }
 

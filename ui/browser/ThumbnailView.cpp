@@ -257,11 +257,6 @@ void ThumbnailView::resizeEvent(QResizeEvent*)
     const double place = bar->maximum() > 0 ? double(bar->value()) / bar->maximum() : 0;
     UpdateLayout(m_info.GetItemCount());
     bar->setValue(qRound(place * bar->maximum()));
-    if (m_gridPlace && !BfGetThumbnailLayout().isStrip) {
-        bar->setValue(*std::exchange(m_gridPlace, {}));
-        m_isScrollWanted = true; // to the current picture, which may be another by now
-        m_refresh.Request();
-    }
     UpdateCells();
 }
 
@@ -282,6 +277,8 @@ void ThumbnailView::setFullScreen(bool isFullScreen)
 
 void ThumbnailView::scrollToCurrentItem()
 {
+    if (m_gridPlace && !BfGetThumbnailLayout().isStrip)
+        m_area.verticalScrollBar()->setValue(*std::exchange(m_gridPlace, {}));
     GoTo(m_browser->GetCurrentItem());
 }
 

@@ -44,6 +44,7 @@ public:
 
     // Shows the pictures as a grid, or else as a strip.
     void setFullScreen(bool isFullScreen);
+    // When the strip has just become the grid again, this first returns to where the grid was.
     void scrollToCurrentItem();
     QRect ShowCurrentItem(); // returns its place in the view, or the whole view if there is none
     void ShowAll();          // turns off all filters

@@ -382,6 +382,23 @@ TEST_F(BrowserThreads, KeepsItsPlaceWhenTheFolderIsReadAgain)
     });
 }
 
+TEST_F(BrowserThreads, ReturnsFromTheLightboxToWhereTheGridWas)
+{
+    constexpr int former = 100;
+    Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    AddPictures();
+    BfGetThumbnailBrowser()->SetCurrentItem(6); // in the second row
+    QScrollBar& place = *m_view.findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
+    for (const bool isStripHidden : {false, true}) {
+        SCOPED_TRACE(isStripHidden);
+        place.setValue(former);
+        m_isStripHidden = isStripHidden;
+        Show(BF_VIEW_MODE_LIGHTBOX, {1440, 800});
+        Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+        EXPECT_EQ(place.value(), former);
+    }
+}
+
 TEST_F(BrowserThreads, OpensAMenuWithTheRightButton)
 {
     Application application;
