@@ -6,6 +6,7 @@
 
 #include <QHeaderView>
 #include <QHideEvent>
+#include <QScrollBar>
 #include <QTextDocument>
 #include <QTreeWidget>
 #include <QVBoxLayout>
@@ -39,12 +40,17 @@ BmInformationPanel::BmInformationPanel(QWidget* parent)
 
 void BmInformationPanel::ShowRows()
 {
+    QScrollBar* const bar = m_InformationView->verticalScrollBar();
+    if (m_InformationView->topLevelItemCount() > 0)
+        m_place = bar->value();
     m_InformationView->clear();
     for (const BfViewInformation::Row& row : m_pViewInformation->GetRows()) {
         auto* item = new QTreeWidgetItem(m_InformationView, {ToQString(row.label), ToQString(row.value)});
         // The value may be longer than its column.
         item->setToolTip(1, Qt::convertFromPlainText(item->text(1).left(longestToolTip)));
     }
+    m_InformationView->doItemsLayout(); // or the list couldn't scroll yet
+    bar->setValue(m_place);
 }
 
 void BmInformationPanel::showEvent(QShowEvent*)

@@ -26,6 +26,7 @@ private:
     void ShowRows();
 
     QTreeWidget* m_InformationView;
+    int m_place = 0; // where the user has scrolled it; kept while the next picture is read
 
     QueuedRefresh m_refresh{this, [this] { ShowRows(); }};
     ViewPeer<BfViewInformation> m_pViewInformation{*this};
