@@ -253,10 +253,14 @@ void ThumbnailView::ScrollContents(int dx, int dy)
 
 void ThumbnailView::resizeEvent(QResizeEvent*)
 {
+    const Item current = m_browser->GetCurrentItem();
+    const bool isKeptInSight = BfGetThumbnailLayout().isStrip && !GetPlaceOnScreen(current).isEmpty();
     QScrollBar* const bar = m_area.verticalScrollBar();
     const double place = bar->maximum() > 0 ? double(bar->value()) / bar->maximum() : 0;
     UpdateLayout(m_info.GetItemCount());
     bar->setValue(qRound(place * bar->maximum()));
+    if (isKeptInSight)
+        ShowItem(current);
     UpdateCells();
 }
 

@@ -399,6 +399,20 @@ TEST_F(BrowserThreads, ReturnsFromTheLightboxToWhereTheGridWas)
     }
 }
 
+TEST_F(BrowserThreads, KeepsTheCurrentPictureInTheStripOfASmallerWindow)
+{
+    Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    AddPictures();
+    BfGetThumbnailBrowser()->SetCurrentItem(10);
+    Show(BF_VIEW_MODE_LIGHTBOX, {1440, 800});
+    m_view.resize(1040, 800);
+    const auto& strip = *m_view.findChild<ThumbnailView*>();
+    int index = 0;
+    while (strip.GetItemOnScreen(index) != BfGetThumbnailBrowser()->GetCurrentItem())
+        ASSERT_LT(++index, strip.GetCountOnScreen());
+    EXPECT_LE(strip.GetPlaceOnScreen(index).right(), strip.width());
+}
+
 TEST_F(BrowserThreads, OpensAMenuWithTheRightButton)
 {
     Application application;
