@@ -243,6 +243,7 @@ bool BmDocumentController::Show(const Summary& file)
     const XpString revision = AskForRevision(file);
     if (!HasTab(file))
         return false;
+    m_isMissing = revision.IsEmpty();
     if (!IsEdited(file) && file->IsOutdated(revision))
         PrepareReadingAgain(*file);
 
@@ -328,10 +329,17 @@ void BmDocumentController::LookForChanges()
             const bool isBusy = stop.stop_requested() || IsWindowBusy();
             const bool isOutdated = !isBusy && file == m_chosen && IsLive(file) && !IsEdited(file) &&
                                     file->m_revision == known && file->IsOutdated(now);
-            if (isOutdated && isUnfinished)
-                m_nextLook.start();
-            else if (isOutdated)
+            // Such as when its memory card is connected again.
+            const bool isBack = !isBusy && file == m_chosen && m_isMissing && !now.IsEmpty() &&
+                                BfGetViewMode() == BF_VIEW_MODE_EDIT;
+            if (!isOutdated && !isBack)
+                return;
+            if (isUnfinished)
+                return m_nextLook.start();
+            if (isOutdated)
                 ReadAgain();
+            else
+                ShowOneOf({file});
         });
     });
 }

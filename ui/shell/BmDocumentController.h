@@ -50,7 +50,8 @@ public:
     void ForgetEdits();
 
     // To be called when the window comes to the front. If another program has changed the chosen file, it is
-    // read again a moment later, unless it has unsaved changes.
+    // read again a moment later, unless it has unsaved changes. If it was missing, such as with its memory
+    // card out, it is shown when it is back.
     void LookForChanges();
 
 signals:
@@ -86,6 +87,7 @@ private:
     BmDocument m_document;
     Summary m_chosen;
     XpString m_fault;
+    bool m_isMissing = false;             // whether the chosen file wasn't there when its tab was last shown
     std::function<void()> m_afterReading; // what waits until the chosen picture is read, or left
     bool m_isLeaving = false;             // while m_afterReading is called
     QStringList m_waitingFiles;

@@ -576,7 +576,8 @@ TEST_F(EditedDocuments, KeepWhatCouldNotBeSaved)
     EXPECT_FALSE(Files().GetFault().IsEmpty());
     EXPECT_EQ(Files().GetChosen(), File(0));
     MakeRawFile("stored.PNX");
-    Files().Choose(File(0));
+    Files().LookForChanges(); // the user comes back to the window
+    WaitFor([] { return BmDocumentController::current_doc() != nullptr; });
     EXPECT_TRUE(Files().GetFault().IsEmpty());
     EXPECT_EQ(GetExposure(), 30);
     m_answers = {"Don’t save"};
