@@ -1,8 +1,11 @@
 #include "InputHandover.h"
 
+#include "MainThread.h"
+
 #include <QApplication>
 #include <QKeyEvent>
 #include <QStyleHints>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
@@ -13,27 +16,59 @@
 
 namespace {
 
+constexpr int timeToAppear = 500; // ms
+
+xcb_connection_t* GetConnection()
+{
+    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    return x11 ? x11->connection() : nullptr;
+}
+
+// Asks the X server which window has the keyboard.
+xcb_window_t FindKeyboard()
+{
+    xcb_connection_t* const connection = GetConnection();
+    if (!connection)
+        return XCB_INPUT_FOCUS_NONE;
+    const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr), std::free);
+    return reply ? reply->focus : xcb_window_t(XCB_INPUT_FOCUS_NONE);
+}
+
 // When one dialog follows another, the main window has the keyboard for a moment, and Qt passes it on to the
 // new dialog. If that closes before it gets the keyboard, Qt never learns that the main window still has it.
 // So this asks the X server, and tells Qt.
 void TellWhoHasKeyboard()
 {
-    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    xcb_connection_t* const connection = x11 ? x11->connection() : nullptr;
-    if (!connection)
-        return;
-    const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
-        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr), std::free);
-    if (!reply || !QWidget::find(reply->focus))
+    const xcb_window_t window = FindKeyboard();
+    if (!QWidget::find(window))
         return; // another program has it
     const struct
     {
         xcb_focus_in_event_t event;
         uint32_t rest[5];
-    } news = {{XCB_FOCUS_IN, XCB_NOTIFY_DETAIL_NONLINEAR, 0, reply->focus, XCB_NOTIFY_MODE_NORMAL, {}}, {}};
-    xcb_send_event(connection, false, reply->focus, XCB_EVENT_MASK_NO_EVENT,
-                   reinterpret_cast<const char*>(&news));
+    } news = {{XCB_FOCUS_IN, XCB_NOTIFY_DETAIL_NONLINEAR, 0, window, XCB_NOTIFY_MODE_NORMAL, {}}, {}};
+    xcb_connection_t* const connection = GetConnection();
+    xcb_send_event(connection, false, window, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&news));
     xcb_flush(connection);
+}
+
+void AcceptKeyboard(QWindow& dialog)
+{
+    dialog.setFlag(Qt::WindowDoesNotAcceptFocus, false);
+    TellWhoHasKeyboard(); // the user may have come back meanwhile
+}
+
+// While the user types in another program, a new dialog must not take the keyboard. Qt asks for it for every
+// modal window, whatever WA_ShowWithoutActivating says. Once the dialog is painted, the desktop has answered;
+// on another desktop, it isn't painted.
+void KeepFromKeyboard(QWindow& dialog)
+{
+    const xcb_window_t window = FindKeyboard();
+    if (window <= XCB_INPUT_FOCUS_POINTER_ROOT || QWidget::find(window))
+        return; // a dialog may just have closed
+    dialog.setFlag(Qt::WindowDoesNotAcceptFocus);
+    QTimer::singleShot(timeToAppear, &dialog, [&dialog] { AcceptKeyboard(dialog); });
 }
 
 } // namespace
@@ -45,9 +80,20 @@ InputHandover::InputHandover()
 
 bool InputHandover::eventFilter(QObject* receiver, QEvent* event)
 {
-    if (event->type() == QEvent::Hide && receiver->isWidgetType() &&
-        static_cast<QWidget*>(receiver)->isModal())
-        TellWhoHasKeyboard();
+    if (event->type() == QEvent::WindowActivate)
+        m_isCalled = false;
+    else if (event->type() == QEvent::Drop || (event->type() == QEvent::Close && event->spontaneous()))
+        m_isCalled |= !QApplication::activeWindow() && !QApplication::activeModalWidget();
+    if (receiver->isWidgetType() && static_cast<QWidget*>(receiver)->isModal()) {
+        QWindow* const dialog = static_cast<QWidget*>(receiver)->windowHandle();
+        if (event->type() == QEvent::Hide)
+            TellWhoHasKeyboard();
+        else if (event->type() == QEvent::Show && !event->spontaneous() && dialog && !m_isCalled)
+            KeepFromKeyboard(*dialog);
+        else if (event->type() == QEvent::Paint && dialog &&
+                 dialog->flags().testFlag(Qt::WindowDoesNotAcceptFocus))
+            CallOnMainThread(dialog, [dialog] { AcceptKeyboard(*dialog); });
+    }
     if (!IsNextClickElsewhere(receiver, *event) && !IsHeldAnswer(*event))
         return false;
     event->accept(); // else Qt would look for a shortcut with this key

@@ -9,11 +9,8 @@
 #include "Texts.h"
 #include "XpUserDefaults.h"
 
-#include <QApplication>
 #include <QCheckBox>
 #include <QPushButton>
-#include <QTimer>
-#include <QWindow>
 
 #include <algorithm>
 
@@ -22,7 +19,6 @@ namespace {
 constexpr int iconSize = 24;
 constexpr int textWidth = 340;
 constexpr int lineDistance = 2;
-constexpr int timeToAppear = 200; // ms
 
 struct Button
 {
@@ -167,17 +163,8 @@ void MessageDialogController::reject()
 
 int MessageDialogController::_doModal()
 {
-    if (const BfNotificationManager* const manager = BfGetNotificationManager();
-        manager && !manager->IsAsking())
-        return int(BF_PROMPT_CANCEL);
-    // While the user types in another program, the message must not take the keys. Qt asks for them for every
-    // modal window, whatever WA_ShowWithoutActivating says.
-    if (parentWidget() && qApp->applicationState() == Qt::ApplicationInactive) {
-        setWindowFlag(Qt::WindowDoesNotAcceptFocus);
-        QTimer::singleShot(timeToAppear, this,
-                           [this] { windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, false); });
-    }
-    return exec();
+    const BfNotificationManager* const manager = BfGetNotificationManager();
+    return manager && !manager->IsAsking() ? int(BF_PROMPT_CANCEL) : exec();
 }
 
 int MessageDialogController::Ask(const BfNotificationWithPrompt& prompt)
