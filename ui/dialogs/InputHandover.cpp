@@ -1,6 +1,7 @@
 #include "InputHandover.h"
 
 #include "MainThread.h"
+#include "X11Atom.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -53,6 +54,21 @@ void TellWhoHasKeyboard()
     xcb_flush(connection);
 }
 
+// Whether no program has the keyboard. In a session of Wayland, the X server can't tell.
+bool IsKeyboardFree()
+{
+    if (qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+        return false;
+    xcb_connection_t* const connection = GetConnection();
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
+    const auto question = xcb_get_property(
+        connection, false, root, GetX11Atom(connection, "_NET_ACTIVE_WINDOW"), XCB_ATOM_WINDOW, 0, 1);
+    const std::unique_ptr<xcb_get_property_reply_t, decltype(&std::free)> reply(
+        xcb_get_property_reply(connection, question, nullptr), std::free);
+    return reply && xcb_get_property_value_length(reply.get()) == sizeof(xcb_window_t) &&
+           *static_cast<const xcb_window_t*>(xcb_get_property_value(reply.get())) == XCB_WINDOW_NONE;
+}
+
 void AcceptKeyboard(QWindow& dialog)
 {
     dialog.setFlag(Qt::WindowDoesNotAcceptFocus, false);
@@ -68,7 +84,12 @@ void KeepFromKeyboard(QWindow& dialog)
     if (window <= XCB_INPUT_FOCUS_POINTER_ROOT || QWidget::find(window))
         return; // a dialog may just have closed
     dialog.setFlag(Qt::WindowDoesNotAcceptFocus);
-    QTimer::singleShot(timeToAppear, &dialog, [&dialog] { AcceptKeyboard(dialog); });
+    QTimer::singleShot(timeToAppear, &dialog, [&dialog] {
+        AcceptKeyboard(dialog);
+        // Some desktops have taken the user to the dialog, but given the keyboard to nobody.
+        if (dialog.isVisible() && IsKeyboardFree())
+            dialog.requestActivate();
+    });
 }
 
 } // namespace
