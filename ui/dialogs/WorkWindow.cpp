@@ -44,7 +44,8 @@ void WorkWindow::Run(const std::function<void()>& work)
     const BusyWatch::Work busy;
     std::atomic<bool> isDone = false;
     const QWidget* const dialog = QApplication::activeModalWidget(); // from which the work was started
-    QEventLoop events; // its destruction drops the calls that the thread has queued for it
+    const bool isSeen = FindRunning(); // as part of other work, which the user may stop
+    QEventLoop events;                 // its destruction drops the calls that the thread has queued for it
     const std::jthread thread([&, fileWork = BfBeginFileWork()] {
         work();
         isDone = true;
@@ -58,11 +59,11 @@ void WorkWindow::Run(const std::function<void()>& work)
         QTimer look;
         connect(&look, &QTimer::timeout, &events, [&] {
             // While the work asks the user a question, the window stays away.
-            if (Clock::now() - start >= shortTime && QApplication::activeModalWidget() == dialog)
+            if (!isSeen && Clock::now() - start >= shortTime && QApplication::activeModalWidget() == dialog)
                 events.exit();
         });
         look.start(timeBetweenLooks);
-        events.exec(isModal() ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents);
+        events.exec(isModal() && !isSeen ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents);
         look.stop();
     }
     if (!isDone) {

@@ -3,6 +3,9 @@
 #include "BfShell.h"
 #include "MainThread.h"
 #include "OpenDialog.h"
+#include "ProgressWindow.h"
+
+#include <QTimer>
 
 #include <gtest/gtest.h>
 
@@ -38,4 +41,19 @@ TEST(SlowWorkThreads, LeavesTheWindowAlive)
         isDone = true;
     });
     EXPECT_TRUE(isDone);
+}
+
+// A second window would cover "Stop", and take the keys from another program.
+TEST(SlowWorkThreads, ShowsNoWindowDuringWorkThatTheUserCanStop)
+{
+    struct Work : ProgressWindow
+    {
+        Work() : ProgressWindow("Sending", nullptr) {}
+    } work;
+    work.setModal(true);
+    work.show();
+    const QWidget* inFront = nullptr;
+    QTimer::singleShot(600, [&] { inFront = QApplication::activeModalWidget(); });
+    RunSlowWork("Reading", [] { std::this_thread::sleep_for(std::chrono::milliseconds(800)); });
+    EXPECT_EQ(inFront, &work);
 }
