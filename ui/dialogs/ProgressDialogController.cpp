@@ -73,6 +73,7 @@ ProgressDialogController::ProgressDialogController(ProgressJob job, int fileCoun
     : ProgressWindow(GetText(Job::all[int(job)].texts), parent), m_job(Job::all[int(job)]),
       m_fileCount(fileCount), m_buttonClose(m_buttons->Add(GetText("ProgressDialog/Close"))), m_view(*this)
 {
+    setModal(true);
     SetModalProgressRunning(true);
     m_view->SetOperationCode(m_job.command);
     m_view->SetProgressPattern({{m_job.progress, m_job.fileEnd, 1}});
@@ -92,6 +93,8 @@ ProgressDialogController::ProgressDialogController(ProgressJob job, int fileCoun
 
 ProgressDialogController::~ProgressDialogController()
 {
+    if (isVisible())
+        accept();
     SetModalProgressRunning(false);
 }
 
@@ -99,6 +102,7 @@ void ProgressDialogController::_setDocument(const XpSharedPtr<BfDocument>& docum
 {
     m_view->SetDocument(document);
     m_fileName = document->GetName();
+    ShowJob();
 }
 
 int ProgressDialogController::exec()
@@ -114,6 +118,8 @@ int ProgressDialogController::exec()
             (void)writer->Wait();
             CallOnMainThread(this, [this] { End(); });
         });
+        if (_isAborted()) // before the save began
+            writer->Cancel();
     }
     (m_view.Get()->*m_job.start)();
     ShowJob();
@@ -131,7 +137,12 @@ int ProgressDialogController::exec()
         look.start(timeForOne);
         events.exec(QEventLoop::ExcludeUserInputEvents);
     }
-    return m_hasEnded ? int(Accepted) : QDialog::exec();
+    if (m_hasEnded || !isVisible())
+        return m_hasEnded ? int(Accepted) : QDialog::exec();
+    QEventLoop events;
+    connect(this, &ProgressDialogController::FileEnded, &events, &QEventLoop::quit);
+    connect(this, &QDialog::finished, &events, &QEventLoop::quit);
+    return events.exec();
 }
 
 void ProgressDialogController::ShowPrinting()
@@ -153,6 +164,11 @@ void ProgressDialogController::reject()
         return accept();
     ShowStopping();
     m_view->Abort();
+    CallOnMainThread(this, [this] {
+        // The end of the session can't wait for the next file, which is only being read.
+        if (!m_job.end && !m_saveEnd.joinable() && BfGetApplication()->IsClosingForQuit())
+            End();
+    });
 }
 
 bool ProgressDialogController::PostNotification(XpSharedPtr<BfNotification>* notification)
@@ -233,6 +249,9 @@ QString ProgressDialogController::GetStageText() const
 
 void ProgressDialogController::End()
 {
+    m_saveEnd = {};
+    if (!m_job.end && m_fileCount > 1 && !_isAborted())
+        return FileEnded();
     m_hasEnded = true;
     if (!m_log || (_isAborted() && !m_firstProblem)) // or the stop came too late to leave anything out
         return accept();

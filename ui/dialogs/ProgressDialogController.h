@@ -32,6 +32,10 @@ enum class ProgressJob
 //
 // Work on several files (BfJobThread) waits for BF_NOTIFY_PROGRESS_START, which exec posts. While there is
 // such a dialog, the main window shows no progress of its own.
+//
+// For ProgressJob::Save with several files, show comes first, and exec is called for each. The dialog stays
+// open until it is destroyed: one after another would take the keys from other programs, and leave no time to
+// press "Stop".
 class ProgressDialogController : public ProgressWindow, private IUIPlugOwner
 {
     Q_OBJECT
@@ -55,6 +59,9 @@ public:
     void reject() override;
 
     bool HasEnded() const { return m_hasEnded; }
+
+signals:
+    void FileEnded(); // while the dialog stays open
 
 private:
     struct Job;

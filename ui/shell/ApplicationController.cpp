@@ -25,7 +25,6 @@
 #include "SingleInstance.h"
 #include "SlowWork.h"
 #include "Texts.h"
-#include "WorkSeries.h"
 #include "XpColorManagement.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -74,23 +73,16 @@ void CloseAfterMessages(QDialog& question)
 bool MayStopWork()
 {
     const ProgressWindow* const work = ProgressWindow::FindRunning();
-    WorkSeries* const series = WorkSeries::FindRunning();
-    if (!work && !series)
+    if (!work)
         return true;
     MessageDialogController question(GetText("Messages/StopWork"),
                                      BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_ICON_WARNING |
                                          BF_PROMPT_RETURN_CANCELS,
                                      {{BF_PROMPT_YES, GetText("ProgressDialog/Stop")}});
     const auto close = [&] { CloseAfterMessages(question); };
-    if (!series) { // else the next piece of the series waits for the answer
-        QObject::connect(work, &ProgressWindow::EndShown, &question, close);
-        QObject::connect(work, &QDialog::finished, &question, close);
-    }
-    if (question._doModal() == BF_PROMPT_CANCEL)
-        return false;
-    if (series)
-        series->Stop();
-    return true;
+    QObject::connect(work, &ProgressWindow::EndShown, &question, close);
+    QObject::connect(work, &QDialog::finished, &question, close);
+    return question._doModal() != BF_PROMPT_CANCEL;
 }
 
 // A disk may have to wake up first, but a server that has gone keeps nobody from quitting.

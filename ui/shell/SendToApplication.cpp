@@ -14,7 +14,6 @@
 #include "MessageDialogController.h"
 #include "ProgressDialogController.h"
 #include "Texts.h"
-#include "WorkSeries.h"
 #include "XpPathText.h"
 
 #include <QApplication>
@@ -64,11 +63,9 @@ void StartApplication(const BfExportParameters& application, const std::vector<X
 
 // Exports the document, and adds the new file to `files`. If that fails, tells the user. Returns false when
 // the user has stopped it.
-bool Export(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application, QWidget* window,
-            std::vector<XpString>& files)
+bool Export(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application,
+            ProgressDialogController& progress, std::vector<XpString>& files)
 {
-    ProgressDialogController progress(ProgressJob::Save, 1, window);
-    progress._setDocument(document);
     XpString file;
     if (BfGetDocumentController()->ExportWithParameters(document, application, file) != XpOK)
         return true;
@@ -81,16 +78,18 @@ bool Export(const XpSharedPtr<BfDocument>& document, const BfExportParameters& a
     return result != BfSaveCancelled && !progress._isAborted(); // perhaps too late
 }
 
-bool ExportFile(const XpString& path, const BfExportParameters& application, QWidget* window,
-                std::vector<XpString>& files)
+bool ExportFile(const XpString& path, const BfExportParameters& application,
+                ProgressDialogController& progress, std::vector<XpString>& files)
 {
     const auto summary = std::make_shared<BfDocSummary>(path);
     const XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
     document->SetReader(BfDocumentManager::CreateReader(summary->m_fileKind));
+    progress._setDocument(document);
     QApplication::setOverrideCursor(Qt::WaitCursor);
     const XpResult result = BfGetDocumentController()->ReadDocument(document);
     QApplication::restoreOverrideCursor();
-    const bool isGoing = result != XpOK || Export(document, application, window, files);
+    const bool isGoing =
+        !progress._isAborted() && (result != XpOK || Export(document, application, progress, files));
     if (result == XpOK)
         BfGetDocumentController()->CloseDocument(document);
     document->SetReader({});
@@ -101,19 +100,18 @@ bool ExportFile(const XpString& path, const BfExportParameters& application, QWi
 bool ExportFiles(const std::vector<XpChosenFile>& pictures, const BfExportParameters& application,
                  QWidget* window, std::vector<XpString>& files, std::vector<XpString>& missing)
 {
-    const WorkSeries series;
+    ProgressDialogController progress(ProgressJob::Save, int(pictures.size()), window);
+    progress.show();
     for (const XpChosenFile& picture : pictures) {
         bool isThere = false;
         BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(picture)),
                       [&] { isThere = picture.IsThere(); });
         if (!isThere)
             missing.push_back(picture);
-        else if (!ExportFile(picture, application, window, files))
-            return false;
-        if (series.IsStopped())
+        else if (!ExportFile(picture, application, progress, files))
             return false;
     }
-    return true;
+    return !progress._isAborted();
 }
 
 } // namespace
@@ -121,9 +119,12 @@ bool ExportFiles(const std::vector<XpChosenFile>& pictures, const BfExportParame
 void SendToApplication(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application,
                        QWidget* window)
 {
+    if (!BfViewBatch::CheckFolder(BfGetConfiguration()->GetExportDirPath()))
+        return;
     std::vector<XpString> files;
-    if (BfViewBatch::CheckFolder(BfGetConfiguration()->GetExportDirPath()) &&
-        Export(document, application, window, files))
+    ProgressDialogController progress(ProgressJob::Save, 1, window);
+    progress._setDocument(document);
+    if (Export(document, application, progress, files))
         StartApplication(application, files);
 }
 

@@ -503,29 +503,30 @@ TEST_F(Documents, AskBeforeTheEndOfTheSessionStopsWork)
     }
 }
 
-// The question stays open when the first picture is done, because others follow.
+// Whether a picture is being read or saved. The window with the progress stays open for all of them.
 TEST_F(Documents, AskBeforeTheEndOfTheSessionLeavesOutPicturesToSend)
 {
     Start({});
-    const XpString copies = m_folder / "copies";
-    std::filesystem::create_directory(copies.c_str());
-    BfGetConfiguration()->SetExportDirPath(copies);
     BfExportParameters editor;
     editor.SetPath(
         m_folder.Write("editor.desktop", "[Desktop Entry]\nType=Application\nName=A\nExec=true %F\n"));
     const std::vector<XpChosenFile> pictures = {MakeRawFile("a.PNX"), MakeRawFile("b.PNX"),
                                                 MakeRawFile("c.PNX")};
-    for (const bool mayEnd : {true, false}) {
+    for (const auto& [name, isSaving, mayEnd] :
+         {std::tuple("read", false, true), {"saved", true, true}, {"all", true, false}}) {
+        const XpString copies = m_folder / name;
+        std::filesystem::create_directory(copies.c_str());
+        BfGetConfiguration()->SetExportDirPath(copies);
         QTimer session;
         QObject::connect(&session, &QTimer::timeout, [&] {
             const auto* const work =
                 qobject_cast<ProgressDialogController*>(QApplication::activeModalWidget());
-            if (!work)
+            if (!work || (isSaving && std::filesystem::is_empty(copies.c_str())))
                 return;
             session.stop();
             WhenOpen([&](QDialog& question) {
-                WaitFor([&] { return !work->isVisible(); });
-                EXPECT_TRUE(question.isVisible());
+                QTest::qWait(200); // the picture is done meanwhile
+                EXPECT_TRUE(question.isVisible() && work->isVisible());
                 Press(question, mayEnd ? "Stop" : "Cancel");
             });
             EXPECT_EQ(m_controller->SettleSession(), mayEnd);
