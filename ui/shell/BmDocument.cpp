@@ -183,7 +183,8 @@ XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const Bm
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
     const XpColorSpace colorSpace = parameters.GetColorSpace();
     BfDocumentController& controller = *BfGetDocumentController();
-    ProgressDialogController progress(ProgressJob::Save, 1, FindDialogParent());
+    ProgressDialogController ownProgress(ProgressJob::Save, 1, FindDialogParent());
+    ProgressDialogController& progress = m_sharedProgress ? *m_sharedProgress : ownProgress;
     progress._setDocument(document);
 
     XpResult result = XpErrGeneric;
@@ -224,7 +225,6 @@ XpResult BmDocument::WaitForEnd(ProgressDialogController& progress, const XpShar
         m_saving = document;
     progress.exec();
     m_saving.reset();
-    m_wasStopped = progress._isAborted();
     return writer->Wait();
 }
 
@@ -266,7 +266,8 @@ void BmDocument::FollowSave(const XpSharedPtr<BfDocument>& document)
     const bool isNewFile = !(writer->GetPath() == document->GetSourcePath());
     if (isNewFile)
         SendLabelsAhead(document->GetSummary()->m_origin, writer->GetPath());
-    ProgressDialogController progress(ProgressJob::Save, 1, FindDialogParent());
+    ProgressDialogController ownProgress(ProgressJob::Save, 1, FindDialogParent());
+    ProgressDialogController& progress = m_sharedProgress ? *m_sharedProgress : ownProgress;
     progress._setDocument(document);
     const bool isWritten = WaitForEnd(progress, document, false) == XpOK;
     if (isWritten && isNewFile)

@@ -38,8 +38,9 @@ public:
     void SaveAs() { SaveUnderNewName(false); }
     void Export() { SaveUnderNewName(true); }
 
-    // Whether the user has stopped the last save. The file may be complete all the same.
-    bool WasStopped() const { return m_wasStopped; }
+    // Has the next saves use this window, which is already open. Null: each has its own again.
+    void ShareProgress(ProgressDialogController* progress) { m_sharedProgress = progress; }
+
     // Whether the changes to the file are already written, although its tab still counts as edited until the
     // progress dialog has closed. The session may end before that.
     bool HasWritten(const XpSharedPtr<BfDocSummary>& file) const;
@@ -77,6 +78,6 @@ private:
     const BmParts& m_parts;
     LaunchFiles& m_launchFiles;
     XpSharedPtr<BfDocument> m_saving; // the document whose save is shown in a dialog; empty for a copy
-    bool m_wasStopped = false;
+    ProgressDialogController* m_sharedProgress = nullptr;
     ViewPeer<BfView> m_view{*this};
 };

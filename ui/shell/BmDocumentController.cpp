@@ -17,6 +17,7 @@
 #include "MainThread.h"
 #include "MessageDialogController.h"
 #include "PendingInput.h"
+#include "ProgressDialogController.h"
 #include "Texts.h"
 #include "XpFileQueries.h"
 #include "XpFileRevision.h"
@@ -430,13 +431,15 @@ bool BmDocumentController::SaveEdits(BmDocument::AfterSave after)
     const int answer = edited.empty() ? BF_PROMPT_NO : AskToSave(edited);
     if (answer == BF_PROMPT_CANCEL)
         return false;
-    // When the user has stopped one file too late, the next one isn't saved.
-    const auto save = [&](const Summary& file) {
-        return SaveEdits(file, after) && (file == edited.back() || !m_document.WasStopped());
-    };
     if (answer == BF_PROMPT_NO)
         return true;
+    ProgressDialogController progress(ProgressJob::Save, int(edited.size()), FindDialogParent());
+    progress.show();
+    // When the user has stopped one file too late, the next one isn't saved.
+    const auto save = [&](const Summary& file) { return !progress._isAborted() && SaveEdits(file, after); };
+    m_document.ShareProgress(&progress);
     const bool areSaved = std::ranges::all_of(edited, save);
+    m_document.ShareProgress(nullptr);
     emit FilesChanged(); // those that weren't shown are closed by now
     return areSaved;
 }

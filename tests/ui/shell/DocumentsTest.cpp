@@ -225,6 +225,17 @@ TEST_F(EditedDocuments, AskBeforeTheirEditsAreLost)
     EXPECT_EQ(GetExposure(), 30);
 }
 
+// The user may already type in another program, from which a second window would take the keys.
+TEST_F(EditedDocuments, AreSavedWithOneWindow)
+{
+    int count = 0;
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &BmGetWindow(),
+                     [&](const QWindow* window) { count += window && window->title() == "Saving"; });
+    m_answers = {"Save all"};
+    EXPECT_TRUE(Files().CloseAll());
+    EXPECT_EQ(count, 1);
+}
+
 // What is written before the stop counts as saved.
 TEST_F(EditedDocuments, StayOpenWhenTheUserStopsTheirSaves)
 {
