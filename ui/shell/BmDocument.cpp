@@ -15,6 +15,7 @@
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
+#include <optional>
 #include <vector>
 
 namespace {
@@ -183,8 +184,9 @@ XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const Bm
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
     const XpColorSpace colorSpace = parameters.GetColorSpace();
     BfDocumentController& controller = *BfGetDocumentController();
-    ProgressDialogController ownProgress(ProgressJob::Save, 1, FindDialogParent());
-    ProgressDialogController& progress = m_sharedProgress ? *m_sharedProgress : ownProgress;
+    std::optional<ProgressDialogController> ownProgress;
+    ProgressDialogController& progress =
+        m_sharedProgress ? *m_sharedProgress : ownProgress.emplace(ProgressJob::Save, 1, FindDialogParent());
     progress._setDocument(document);
 
     XpResult result = XpErrGeneric;
@@ -266,8 +268,9 @@ void BmDocument::FollowSave(const XpSharedPtr<BfDocument>& document)
     const bool isNewFile = !(writer->GetPath() == document->GetSourcePath());
     if (isNewFile)
         SendLabelsAhead(document->GetSummary()->m_origin, writer->GetPath());
-    ProgressDialogController ownProgress(ProgressJob::Save, 1, FindDialogParent());
-    ProgressDialogController& progress = m_sharedProgress ? *m_sharedProgress : ownProgress;
+    std::optional<ProgressDialogController> ownProgress;
+    ProgressDialogController& progress =
+        m_sharedProgress ? *m_sharedProgress : ownProgress.emplace(ProgressJob::Save, 1, FindDialogParent());
     progress._setDocument(document);
     const bool isWritten = WaitForEnd(progress, document, false) == XpOK;
     if (isWritten && isNewFile)
