@@ -36,7 +36,7 @@ void NumberField::ShowText(const QString& text)
 {
     m_shown = text;
     if (!isModified() && text != this->text())
-        setText(text);
+        Restore();
 }
 
 std::optional<double> NumberField::ReadNumber(const QString& text)
@@ -57,9 +57,8 @@ void NumberField::Take()
 {
     if (!isModified())
         return;
-    m_isFirstClick = true; // a button may have taken the number and left the focus here
     const std::optional<double> number = ReadNumber(text());
-    setText(m_shown); // until the number is shown in its usual form; also resets isModified
+    Restore(); // until the number is shown in its usual form
     if (number)
         emit NumberEntered(*number);
     BmCheckCommandUI(); // there may be nothing to save any more
@@ -77,7 +76,7 @@ void NumberField::keyPressEvent(QKeyEvent* event)
 {
     const bool wasPending = IsPending();
     if (wasPending && event->key() == Qt::Key_Escape) {
-        setText(m_shown);
+        Restore();
         BmCheckCommandUI();
     } else {
         QLineEdit::keyPressEvent(event);
@@ -99,6 +98,15 @@ void NumberField::mouseDoubleClickEvent(QMouseEvent* event)
 {
     QLineEdit::mouseDoubleClickEvent(event);
     SelectNumber(); // the toolkit selects only a part of it
+}
+
+// Also lets the next number replace the text, if the focus is here: typed behind the unit, it would be lost.
+void NumberField::Restore()
+{
+    setText(m_shown); // resets isModified
+    m_isFirstClick = true;
+    if (hasFocus())
+        SelectNumber();
 }
 
 // Selects the text without its unit, so that typing keeps that. A text without a number, such as "Fit", is

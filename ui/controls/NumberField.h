@@ -35,8 +35,9 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
 
 private:
+    void Restore();
     void SelectNumber();
 
     QString m_shown;
-    bool m_isFirstClick = false; // the next click is the first since the focus came or a number was taken
+    bool m_isFirstClick = false; // the next click is the first since the focus came or the text changed
 };

@@ -106,6 +106,9 @@ void PaletteRow::ShowValue(int value)
     if (slider->isSliderDown())
         return;
     slider->setValue(value);
+    // Once a step of the picture is undone, "Redo" means that, not digits that were taken back before.
+    if (!field->IsPending() && field->isRedoAvailable())
+        field->setText({});
     field->ShowText(Format(value));
 }
 

@@ -129,3 +129,17 @@ TEST(NumberField, SelectsTheWholeNumber)
     QTest::mouseDClick(&field, Qt::LeftButton, {}, {20, 11});
     EXPECT_EQ(field.selectedText(), "Fit");
 }
+
+// As after "Undo": typed behind the unit, the next number would be lost.
+TEST(NumberField, LetsTypingReplaceWhatIsShownAnew)
+{
+    NumberField field;
+    field.show();
+    field.setFocus();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&field));
+    field.ShowText("+0.61EV");
+    EXPECT_EQ(field.selectedText(), "+0.61");
+    QTest::keyClicks(&field, "x");
+    field.Take(); // for a command
+    EXPECT_EQ(field.selectedText(), "+0.61");
+}

@@ -214,3 +214,13 @@ TEST(PaletteRow, LeavesTheWheelToPalettes)
         EXPECT_EQ(change(menu, [&] { return menu.currentIndex(); }), isChanged);
     }
 }
+
+TEST_F(PaletteRowTest, LeavesRedoToThePictureThatWasUndoneLast)
+{
+    QTest::keyClicks(row.field, "5");
+    QTest::keyClick(row.field, Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_TRUE(row.field->isRedoAvailable());
+    row.ShowValue(row.GetValue());
+    EXPECT_FALSE(row.field->isRedoAvailable());
+    EXPECT_EQ(row.field->text(), "0");
+}
