@@ -91,6 +91,8 @@ void BmEditView::UpdateCompareView()
     const bool isComparing = m_document && m_document->GetViewSettings()->IsTwoPane();
     if (isComparing == m_copy->isVisibleTo(this))
         return;
+    if (m_copy->hasFocus())
+        m_picture->setFocus(); // or a button beside it would have it
     m_copy->setVisible(isComparing);
     m_copy->SetDocument(isComparing ? m_document : nullptr);
 }

@@ -242,6 +242,9 @@ void BmWindowController::_setHidePalettes(bool isHidden)
     m_arePalettesHidden = isHidden;
     if (!m_sidePanel)
         return;
+    QWidget* const focus = focusWidget();
+    if (isHidden && focus && m_sidePanel->GetWidget()->isAncestorOf(focus))
+        m_editView->GetPicture()->setFocus(); // the toolkit would give it to the zoom
     m_sidePanel->GetWidget()->setVisible(!isHidden);
     m_sidePanel->_setHiddenPalettes(isHidden);
     BmApplication::Get()._checkCommandUI();

@@ -430,6 +430,7 @@ TEST_F(Commands, GiveTheKeysToThePictureWhenTheirControlIsDisabledOrHidden)
 {
     m_parts = BmMakeParts();
     Start({ToQString(MakeRawFile("a.PNX"))});
+    BmGetWindow().resize(1400, 800); // with room for the zoom, which could take the keys
     BmGetWindow().activateWindow();
     WaitFor([] { return BmGetWindow().isActiveWindow(); });
     OpenPalettes();
@@ -445,6 +446,13 @@ TEST_F(Commands, GiveTheKeysToThePictureWhenTheirControlIsDisabledOrHidden)
         change(false);
         WaitFor(isForPicture);
     }
+    QAction& compare = *BmApplication::Get().GetCommandAction(BmCommand::Compare);
+    compare.trigger();
+    BmView* const copy = BmGetWindow().findChildren<BmView*>().constLast();
+    WaitFor([&] { return copy->isVisible(); });
+    copy->setFocus();
+    compare.trigger();
+    WaitFor([&] { return isForPicture() && !copy->hasFocus(); });
     BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
     QWidget* const browser = BmGetWindow().GetBrowser()->GetWidget();
     browser->setFocus();
