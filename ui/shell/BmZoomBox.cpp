@@ -61,8 +61,18 @@ BmZoomBox::BmZoomBox(bool isForLightbox, QWidget* parent) : QComboBox(parent)
     connect(m_field, &NumberField::NumberEntered, this, &BmZoomBox::ZoomTo);
 }
 
+void BmZoomBox::hidePopup()
+{
+    QComboBox::hidePopup();
+    m_isListClosing = true; // if something was chosen, that is sent next
+    QMetaObject::invokeMethod(
+        this, [this] { m_isListClosing = false; }, Qt::QueuedConnection);
+}
+
 void BmZoomBox::Choose(int index)
 {
+    if (m_isListClosing)
+        clearFocus(); // so that the arrow keys move the picture, and don't choose another zoom
     const int percent = itemData(index).toInt();
     const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc();
     if (!m_field && percent)

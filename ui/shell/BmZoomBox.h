@@ -13,10 +13,12 @@ public:
     explicit BmZoomBox(bool isForLightbox, QWidget* parent = nullptr);
 
     void Refresh();
+    void hidePopup() override;
 
 private:
     void Choose(int index);
     void ZoomTo(double percent);
 
     NumberField* m_field = nullptr; // in the edit layout
+    bool m_isListClosing = false;
 };

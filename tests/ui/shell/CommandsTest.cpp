@@ -5,6 +5,7 @@
 #include "BmToolBar.h"
 #include "BmView.h"
 #include "BmWidgetView.h"
+#include "BmZoomBox.h"
 #include "BrowserCommands.h"
 #include "CBcThumbnailBrowser.h"
 #include "EditCommands.h"
@@ -17,6 +18,7 @@
 #include "ThumbnailBrowserScrollView.h"
 #include "XpUserDefaults.h"
 
+#include <QAbstractItemView>
 #include <QAccessible>
 #include <QComboBox>
 #include <QDialog>
@@ -458,6 +460,20 @@ TEST_F(Commands, GiveTheKeysToThePictureWhenTheirControlIsDisabledOrHidden)
     browser->setFocus();
     browser->clearFocus();
     WaitFor([&] { return browser->hasFocus(); });
+}
+
+TEST_F(Commands, LeaveTheArrowsToThePictureAfterAZoomWasChosen)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    BmZoomBox zoom(false, &BmGetWindow());
+    zoom.show();
+    zoom.setFocus();
+    zoom.showPopup();
+    QTest::keyClick(zoom.view(), Qt::Key_Escape);
+    EXPECT_EQ(BmGetWindow().focusWidget(), &zoom) << "for a number that is typed";
+    zoom.showPopup();
+    QTest::keyClick(zoom.view(), Qt::Key_Return);
+    EXPECT_NE(BmGetWindow().focusWidget(), &zoom);
 }
 
 // As on a German keyboard, where "[" lies on the key 8.
