@@ -81,7 +81,10 @@ void AcceptKeyboard(QWindow& dialog)
 void KeepFromKeyboard(QWindow& dialog)
 {
     const xcb_window_t window = FindKeyboard();
-    if (window <= XCB_INPUT_FOCUS_POINTER_ROOT || QWidget::find(window))
+    // While the user types in a program of Wayland, GNOME gives the keyboard to no window of the X server.
+    const bool isInWayland =
+        window == XCB_INPUT_FOCUS_NONE && GetConnection() && qEnvironmentVariableIsSet("WAYLAND_DISPLAY");
+    if ((window <= XCB_INPUT_FOCUS_POINTER_ROOT && !isInWayland) || QWidget::find(window))
         return; // a dialog may just have closed
     dialog.setFlag(Qt::WindowDoesNotAcceptFocus);
     QTimer::singleShot(timeToAppear, &dialog, [&dialog] {

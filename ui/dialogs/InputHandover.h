@@ -17,6 +17,9 @@ class InputHandover : public QObject
 public:
     InputHandover();
 
+    // For calls that are no events here, such as a logout.
+    void SetCalled(bool isCalled) { m_isCalled = isCalled; }
+
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 

@@ -177,8 +177,10 @@ void ApplicationController::ReceiveFiles(const QStringList& paths, const QByteAr
 {
     m_isWantedAgain = true;
     BringToFront(*m_window, activationToken);
+    m_input.SetCalled(true);
     if (!paths.isEmpty())
         m_files->OpenFiles(paths);
+    m_input.SetCalled(false);
 }
 
 bool ApplicationController::PostNotification(XpSharedPtr<BfNotification>* notification)
@@ -300,8 +302,10 @@ void ApplicationController::EndSession(QSessionManager& session)
     });
     look.start(timeBetweenLooks);
     // Qt ends the interaction with the answer. After a release(), MATE would take "Cancel" for a yes.
+    m_input.SetCalled(true);
     if (!SettleSession())
         session.cancel();
+    m_input.SetCalled(false);
 }
 
 bool ApplicationController::SettleSession()
