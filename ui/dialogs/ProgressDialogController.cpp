@@ -166,7 +166,7 @@ void ProgressDialogController::reject()
     m_view->Abort();
     CallOnMainThread(this, [this] {
         // The end of the session can't wait for the next file, which is only being read.
-        if (!m_job.end && !m_saveEnd.joinable() && BfGetApplication()->IsClosingForQuit())
+        if (!m_job.end && !m_saveEnd.joinable() && m_isAwaited)
             End();
     });
 }

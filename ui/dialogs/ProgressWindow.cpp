@@ -69,6 +69,7 @@ void ProgressWindow::StopRunning()
     QEventLoop events;
     connect(progress, &ProgressWindow::EndShown, &events, &QEventLoop::quit);
     connect(progress, &QDialog::finished, &events, &QEventLoop::quit);
+    progress->m_isAwaited = true;
     progress->reject();
     events.exec();
 }

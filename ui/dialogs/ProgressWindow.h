@@ -43,6 +43,7 @@ protected:
 
     void showEvent(QShowEvent* event) override;
 
+    bool m_isAwaited = false;  // whether StopRunning waits for the end
     QVBoxLayout* const m_rows; // the progress; derived classes may add more below it
     ButtonRow* const m_buttons;
     QPushButton* const m_buttonAbort;

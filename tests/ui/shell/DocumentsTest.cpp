@@ -1,5 +1,6 @@
 #include "Program.h"
 
+#include "BfApplication.h"
 #include "BfConfiguration.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
@@ -548,6 +549,19 @@ TEST_F(Documents, AskBeforeTheEndOfTheSessionLeavesOutPicturesToSend)
         const auto count = size_t(std::distance(begin(files), end(files)));
         EXPECT_EQ(count < pictures.size(), mayEnd);
     }
+}
+
+// A slow disk is still being read: without the window, the program would seem to be free.
+TEST_F(Documents, ShowThatASaveIsBeingStoppedWhileTheUserQuits)
+{
+    Start({});
+    BfGetApplication()->SetClosingForQuit(true);
+    ProgressDialogController progress(ProgressJob::Save, 2);
+    progress.show();
+    progress.reject();
+    QTest::qWait(100);
+    EXPECT_TRUE(progress.isVisible());
+    BfGetApplication()->SetClosingForQuit(false);
 }
 
 // The window of the batch stays open for the user to read.
