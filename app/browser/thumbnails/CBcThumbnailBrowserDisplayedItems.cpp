@@ -128,7 +128,7 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
             ForgetLostFiles();
         readyCount = m_readyCount;
         if (!(std::exchange(m_orderedFolder, m_folder) == m_folder))
-            m_orders.clear();
+            m_orders = {{SORT_BY_FOLDER, true}}; // wherever the reading began
         std::copy_if(m_loadedItems.begin(), m_loadedItems.begin() + ptrdiff_t(readyCount),
                      std::back_inserter(items),
                      [&](const auto& item) { return isFilterNeeded || item->m_displayIndex >= 0; });

@@ -1304,6 +1304,15 @@ TEST_F(LargeFolder, GoesOnWithAnotherPictureThatWasPassedOver)
     m_manager.Stop();
 }
 
+TEST_F(LargeFolder, KeepsItsOrderAmongEqualStarsWhereverItIsReadFrom)
+{
+    m_browser->SetSortKey(SORT_BY_RATING);
+    m_browser->ReturnFrom(m_large / "140.JPG");
+    m_browser->SetFolder(m_large.GetPath());
+    EXPECT_TRUE(ShowsWithCurrent(count, "140.JPG"));
+    EXPECT_EQ(m_browser->GetCurrentIndex(), 140);
+}
+
 // Otherwise keys would do nothing until the whole folder is read.
 TEST_F(Browser, AwaitsNoPictureThatTheFilterHides)
 {
