@@ -170,6 +170,8 @@ void BmWindowController::ShowLayout(int viewMode)
 
 void BmWindowController::ShowFolderOfDocument()
 {
+    if (!std::exchange(m_wasFileOpen, m_files.GetChosen() != nullptr))
+        return; // the user has only seen that none is open
     const XpString picture = BfGetDocumentManager()->GetCurrentPath();
     XpString folder = XpGetDirectory(picture);
     XpRemoveTrailingSlash(folder);
@@ -213,6 +215,7 @@ void BmWindowController::reInitialize(const XpSharedPtr<BfDocument>& document)
 void BmWindowController::ShowFiles()
 {
     const BmDocumentController::Summary& chosen = m_files.GetChosen();
+    m_wasFileOpen |= chosen != nullptr;
     m_editView->GetTabs()->Show(m_files.GetFiles(), chosen);
     if (!m_files.GetFault().IsEmpty())
         m_editView->ShowFault(ToQString(m_files.GetFault()));

@@ -85,6 +85,7 @@ private:
     bool m_startsMaximized = false; // until the window is first active
     bool m_arePalettesHidden = false;
     bool m_isNavigatorWanted = true;
+    bool m_wasFileOpen = false;             // when the user went to the browser last, or since
     bool m_wereStoredSettingsShown = false; // when the edit layout was left
 
     // What the readout shows. Any thread may set it.

@@ -390,6 +390,18 @@ TEST_F(Commands, ShowAFolderInTheBrowser)
     EXPECT_TRUE(IsOpen(picture));
 }
 
+TEST_F(Commands, ReturnToTheBrowsersFolderWhenNoPictureIsOpen)
+{
+    Browser* browser = nullptr;
+    m_parts.makeBrowser = [&](QWidget* parent) { return browser = new Browser(parent); };
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    EXPECT_TRUE(Files().Close(Files().GetChosen()));
+    EXPECT_EQ(std::exchange(browser->folder, {}), m_folder.GetPath());
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
+    EXPECT_TRUE(browser->folder.IsEmpty()); // the user may have chosen another one meanwhile
+}
+
 // An open list closes before the key is pressed for the window, which would open the selected pictures.
 TEST_F(Commands, LeaveReturnToAnOpenList)
 {
