@@ -15,6 +15,7 @@
 #include "ThumbnailBrowserScrollView.h"
 #include "ThumbnailView.h"
 
+#include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QVBoxLayout>
 
@@ -149,6 +150,14 @@ void LightboxViewController::RefreshFolders()
 void LightboxViewController::keyPressEvent(QKeyEvent* event)
 {
     event->setAccepted(m_thumnailView->ScrollByKey(event->key()));
+}
+
+void LightboxViewController::contextMenuEvent(QContextMenuEvent* event)
+{
+    if (event->reason() == QContextMenuEvent::Keyboard)
+        m_thumnailView->contextMenuEvent(event); // it may not have the focus itself
+    else
+        event->ignore();
 }
 
 void LightboxViewController::expandFolder(const XpString& path)

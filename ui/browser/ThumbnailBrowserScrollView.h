@@ -20,6 +20,7 @@ public:
 
     // Scrolls by a page, or to the beginning or end. Returns false for all other keys.
     bool ScrollByKey(int key);
+    void contextMenuEvent(QContextMenuEvent* event) override;
 
     // Says in a view why there is nothing to show; hides it when there is something, or may still come.
     static void ShowState(const BcFolderStatus& folder, EmptyView& view);
@@ -28,7 +29,6 @@ protected:
     bool viewportEvent(QEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;
     void wheelEvent(QWheelEvent* event) override;
-    void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
     ThumbnailView* const m_browserView;

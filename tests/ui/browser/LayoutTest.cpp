@@ -440,7 +440,7 @@ TEST_F(BrowserThreads, OpensTheMenuOfTheKeyAtTheCurrentPicture)
     auto& grid = *m_view.findChild<ThumbnailView*>();
     const QPoint middle = grid.rect().center();
     QContextMenuEvent event(QContextMenuEvent::Keyboard, middle, grid.mapToGlobal(middle));
-    QApplication::sendEvent(&grid, &event);
+    QApplication::sendEvent(&m_view, &event); // which has the keys at the start
     QWidget* const menu = QApplication::activePopupWidget();
     ASSERT_TRUE(menu);
     EXPECT_EQ(grid.GetItemOnScreen(0), BfGetThumbnailBrowser()->GetCurrentItem());
