@@ -146,6 +146,7 @@ void RegisteredApplicationTab::receiveDelete()
     const int row = GetSelectedRow();
     if (row < 0)
         return;
+    m_tableApplications->setFocus(); // else the next key would replace the folder
     m_applications.erase(m_applications.begin() + row);
     ShowApplications(std::min(row, int(m_applications.size()) - 1));
     _setModified();

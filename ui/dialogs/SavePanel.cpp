@@ -161,6 +161,7 @@ void SavePanel::Arrange()
     auto* folder = findChild<QComboBox*>("lookInCombo");
     folder->setFixedWidth(folderWidth);
     auto* up = new QPushButton(GetText("SaveDialog/Up"));
+    up->setFocusPolicy(Qt::TabFocus); // after a click, Return still means "Save"
     connect(up, &QPushButton::clicked, findChild<QToolButton*>("toParentButton"), &QToolButton::click);
     auto* newFolder = new QPushButton(GetText("SaveDialog/NewFolder"));
     connect(newFolder, &QPushButton::clicked, findChild<QToolButton*>("newFolderButton"),

@@ -50,7 +50,7 @@ BmZoomBox::BmZoomBox(bool isForLightbox, QWidget* parent) : QComboBox(parent)
     for (const int percent : isForLightbox ? lightboxSteps : editSteps)
         addItem(GetPercentText(percent), percent);
     if (isForLightbox)
-        setFocusPolicy(Qt::TabFocus); // the keys belong to the thumbnails, also after a choice
+        setFocusPolicy(Qt::NoFocus); // digits that are typed in it would be stars
     connect(this, &QComboBox::activated, this, &BmZoomBox::Choose);
     if (isForLightbox)
         return;

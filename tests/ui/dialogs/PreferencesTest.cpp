@@ -122,7 +122,9 @@ TEST_F(Preferences, KeepUpToThreeApplications)
     EXPECT_EQ(table.topLevelItem(1)->text(1), "TIFF, 8 bits, sRGB");
     table.setCurrentItem(table.topLevelItem(0));
     QPushButton& remove = Find(dialog, "Delete");
+    remove.setFocus();
     QTest::mouseClick(&remove, Qt::LeftButton);
+    EXPECT_EQ(dialog.focusWidget(), &table) << "and not the folder, which the next key would replace";
     QTest::mouseDClick(&remove, Qt::LeftButton); // a double click deletes only one
     QTest::mouseRelease(&remove, Qt::LeftButton);
     EXPECT_TRUE(Find(dialog, "Add…").isEnabled());

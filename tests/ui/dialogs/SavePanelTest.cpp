@@ -215,6 +215,22 @@ TEST_F(SavePanelThreads, SaveIntoTheMarkedFolder)
     }
 }
 
+TEST_F(SavePanelThreads, SaveByReturnIntoTheFolderAbove)
+{
+    m_folder.Write("sub/file", "");
+    SavePanel panel(Open(WritePicture("sub/a.jpg")), true, nullptr);
+    panel.show();
+    panel.activateWindow();
+    GetName(panel).setFocus();
+    ASSERT_TRUE(WaitWithWindows([&] { return GetName(panel).hasFocus(); }));
+    for (QPushButton* const button : panel.findChildren<QPushButton*>())
+        if (button->text() == GetText("SaveDialog/Up"))
+            QTest::mouseClick(button, Qt::LeftButton);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    EXPECT_FALSE(panel.isVisible());
+    EXPECT_EQ(panel.GetTarget().path, m_folder / "a.jpg");
+}
+
 // A picture named ".JPG" would never be seen again.
 TEST_F(SavePanelThreads, WaitForAName)
 {

@@ -358,6 +358,9 @@ TEST_F(Commands, TakeTheDigitsOfAllKeyboards)
     QKeyEvent zoom(QEvent::KeyPress, Qt::Key_Ampersand, Qt::ControlModifier, 10, 0, 0);
     QApplication::sendEvent(&field, &zoom);
     EXPECT_FALSE(BfGetLightboxViewController()->GetDocument()->GetLayout().fit);
+    for (const QComboBox* const list : BmGetWindow().findChildren<QComboBox*>())
+        EXPECT_FALSE(list->itemText(1) == "25 %" && list->focusPolicy() & Qt::TabFocus)
+            << "200 would be stars";
 }
 
 TEST_F(Commands, TickTheFiltersThatAreOn)
