@@ -159,8 +159,8 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
     ShowCurrentItem();
     // A new folder begins without a filter, but for that of raw files.
     WakeWorker([](Wishes& wishes) { wishes.filterChanges.push_back({FILTER_NONE, ""}); });
-    m_propertyLoader.Request(content, std::move(items));
-    m_propertyLoader.ReadNext(FindAwaited());
+    m_propertyLoader.Request(content, std::move(items), FindAwaited());
+    m_propertyLoader.ReadNext(FindAwaited()); // the user may have returned meanwhile
     m_watching.Start([this, content](const std::stop_token& stop) { FollowFolder(*content, stop); });
     if (!(GetFolder() == content->folder)) {
         m_propertyLoader.Stop();

@@ -116,7 +116,8 @@ void CBcThumbnailPropertyLoader::LoadItem(BcThumbnailItem& item)
     LoadItemProperties(item);
 }
 
-void CBcThumbnailPropertyLoader::Request(XpSharedPtr<const BcFolderContent> content, BcThumbnailItems items)
+void CBcThumbnailPropertyLoader::Request(XpSharedPtr<const BcFolderContent> content, BcThumbnailItems items,
+                                         const XpSharedPtr<BcThumbnailItem>& next)
 {
     const int run = ++m_lastRun;
     const auto queue = std::make_shared<Queue>(Queue{std::move(items)});
@@ -124,6 +125,7 @@ void CBcThumbnailPropertyLoader::Request(XpSharedPtr<const BcFolderContent> cont
         const std::lock_guard lock(m_queueMutex);
         m_queue = queue;
     }
+    ReadNext(next);
     TellGrid(BF_NOTIFY_BROWSER_PROPERTIES_LOAD_STARTED);
     m_runs.Start([this, run, content = std::move(content), queue](const std::stop_token& stop) {
         Run(*content, *queue, stop);

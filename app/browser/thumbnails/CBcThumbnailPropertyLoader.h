@@ -20,8 +20,10 @@ public:
     {
     }
 
-    // Starts a run, and stops the one before. The items are those of the content's pictures.
-    void Request(XpSharedPtr<const BcFolderContent> content, BcThumbnailItems items);
+    // Starts a run, and stops the one before. The items are those of the content's pictures. It begins as
+    // ReadNext says.
+    void Request(XpSharedPtr<const BcFolderContent> content, BcThumbnailItems items,
+                 const XpSharedPtr<BcThumbnailItem>& next);
     void Stop() { m_runs.Stop(); }
     // Has the run go on with this item, some before it and all behind it. Those that were passed over come
     // last. Does nothing when the item is null or read already.

@@ -172,7 +172,7 @@ TEST_F(BatchDialogThreads, SaveWhatTheyCanAndTellOfTheRest)
     EXPECT_THAT(log, ElementsAre("a.PNX is saved as Trip-20240921-00001.TIF",
                                  "damaged.PNX was left out: damaged or of another format",
                                  "d.PNX is saved as Trip-20231231-00004.TIF", "Finished"));
-    EXPECT_EQ(browser->GetFolderStatus().total, 2); // which shows them
+    EXPECT_TRUE(WaitWithWindows([&] { return browser->GetFolderStatus().total == 2; })); // which shows them
     ASSERT_EQ(m_questions.size(), 2u);
     EXPECT_THAT(m_questions[0], testing::HasSubstr("Only raw"));  // the JPEG file
     EXPECT_THAT(m_questions[1], testing::HasSubstr("not exist")); // the folder
