@@ -168,6 +168,7 @@ BcProblems BcMoveFiles::TransferFiles(const std::stop_token& cancel)
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
     if (!m_files.empty())
         labels.Follow(XpGetDirectory(m_files.front().source), {}, cancel); // its marks may not be known yet
+    labels.LookWhichIsThere(m_targetFolder);
     BcProblems problems;
     int lastProblem = BC_PROBLEM_NONE; // with a full disk or a lost card, the next files would have it too
     size_t readyCount = 0;

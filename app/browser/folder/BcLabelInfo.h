@@ -74,6 +74,9 @@ public:
     // The same before the new picture is made, so that no interruption leaves it without its marks: they wait
     // under its name, unless a file has that already. Confirm follows, or LetGo.
     void HandOnAhead(const XpChosenFile& from, const XpString& to);
+    // Before SendAhead is called for a folder: marks given to one that was at this path before would wait for
+    // that one.
+    void LookWhichIsThere(const XpString& folder) { (void)GetFolder(folder).IsKnown(""); }
     // Before a file is copied or moved to a name that is free. Its marks wait there: once the caller has
     // saved that folder, no interruption leaves the file anywhere without them. Confirm follows when the file
     // has arrived, or LetGo.

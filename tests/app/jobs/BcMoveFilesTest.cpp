@@ -150,6 +150,17 @@ TEST_F(MoveFilesThreads, CopyWithLabelsAndWithoutItems)
     EXPECT_EQ(ReadLabel(m_from / "1.JPG"), 14);
 }
 
+// Another program has renamed the folder, and made a new one.
+TEST_F(MoveFilesThreads, BringTheirMarksIntoAFolderThatWasMadeAnew)
+{
+    const ScratchFolder other;
+    fs::rename(m_to.GetPath().c_str(), (other / "old").c_str());
+    fs::create_directory(m_to.GetPath().c_str());
+    EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {"1.JPG"})), XpOK);
+    EXPECT_THAT(GetCodes(WaitForEnd()), ElementsAre(started, stepDone, fileDone, end));
+    EXPECT_EQ(ReadLabel(m_to / "1.JPG"), 14);
+}
+
 TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
 {
     struct Case
