@@ -177,7 +177,8 @@ void ApplicationController::ReceiveFiles(const QStringList& paths, const QByteAr
 {
     m_isWantedAgain = true;
     BringToFront(*m_window, activationToken);
-    m_input.SetCalled(true);
+    // A user who is already here may leave while the files are examined, and type elsewhere.
+    m_input.SetCalled(!QApplication::activeWindow());
     if (!paths.isEmpty())
         m_files->OpenFiles(paths);
     m_input.SetCalled(false);
